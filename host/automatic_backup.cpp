@@ -25,6 +25,7 @@
 #include "database/filer.h"
 #include "database/follow_up.h"
 #include "database/followed_files.h"
+#include "database/known_file.h"
 #include "database/undoable_state.h"
 #include "database/unrecorded.h"
 #include "drawings.h"
@@ -44,7 +45,7 @@ namespace {
 AutomaticBackup* keeper = nullptr;
 constexpr int fewSeconds = 2;
 
-// Each copy has a note file with the version and path of the original file.
+// Each copy has a note file with size, date and path of the original file.
 OdString noteOf(const OdString& copy) { return copy + L".from"; }
 
 // Negative if another running program holds the lock.
@@ -81,7 +82,7 @@ bool write(KvApDocument* document, const OdString& path) {
   if (!textWrittenIn(document).empty()) TextEditor::current()->putIntoDrawing();
   showObjectsHiddenByCommand(drawing);
   const WithoutTemporaryChanges whole;
-  const MovedDrawing moved(drawing, originOf(document).path);
+  const MovedDrawing moved(drawing, knownFile(drawing).stamp.path);
   return savePacked(drawing, path) == eOk;
 }
 
@@ -156,7 +157,7 @@ void AutomaticBackup::takeOver() {
   for (const OdString& file : findFiles(joinPath(folder_, L"*.dwg"))) {
     FileStatus status;
     if (fileName(file).starts_with(L'.') || !fileStatus(file, status)) continue;
-    const OdString origin = originOf(file).path;
+    const OdString origin = originalOf(file).path;
     names += L"\n  " + fileTimeText(status.modified) + L"  " + fileName(file) +
              (origin.empty() ? L"" : L" (" + displayedPath(origin) + L")");
   }
@@ -173,12 +174,14 @@ OdString AutomaticBackup::find(const OdString& name) {
   return fileName(name) == name && fileExists(path) ? path : OdString();
 }
 
-Origin AutomaticBackup::originOf(const OdString& path) {
+FileStamp AutomaticBackup::originalOf(const OdString& copy) {
   std::string note;
-  if (!isRecoveryFile(path)) return {path};
-  if (!readFile(noteOf(path), note)) return {};
+  FileStamp original;
+  if (!readFile(noteOf(copy), note)) return original;
   const size_t line = std::min(note.find('\n'), note.size());
-  return {fromUtf8(note.substr(std::min(line + 1, note.size()))), note.substr(0, line)};
+  original.sizeAndDate = note.substr(0, line);
+  original.path = fromUtf8(note.substr(std::min(line + 1, note.size())));
+  return original;
 }
 
 void AutomaticBackup::removeLeftOver(const OdString& path) { removeCopy(path); }
@@ -194,8 +197,8 @@ AutomaticBackup::Copy& AutomaticBackup::copyOf(const KvApDocument* document) {
     copy.path = joinPath(folder_, L"." + name + (i > 1 ? formatText(L" %d", i) : OdString()) + L".dwg");
     copy.lock = fileExists(copy.path) ? -1 : lockNote(copy.path);
   }
-  const Origin origin = ::originOf(document);
-  const std::string note = origin.state + '\n' + utf8(origin.path);
+  const FileStamp& original = knownFile(*document->database()).stamp;
+  const std::string note = original.sizeAndDate + '\n' + utf8(original.path);
   if (copy.lock >= 0 && ftruncate(copy.lock, 0) == 0) std::ignore = write(copy.lock, note.data(), note.size());
   return copy;
 }

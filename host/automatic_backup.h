@@ -11,7 +11,7 @@
 
 class KvApDocument;
 class OdDbDatabase;
-struct Origin;
+struct FileStamp;
 
 // Makes objects visible that a command hides during a prompt. Otherwise they would stay hidden permanently in a file
 // written meanwhile.
@@ -28,8 +28,8 @@ class AutomaticBackup {
   OdString folderToOffer();                  // folder with recovered copies, once after the start; else empty
   static AutomaticBackup* current();         // null in scripts
 
-  static OdString find(const OdString& name);    // finds a recovered copy by name; empty if there is none
-  static Origin originOf(const OdString& path);  // original file of a recovered copy, or the file itself
+  static OdString find(const OdString& name);         // finds a recovered copy by name; empty if there is none
+  static FileStamp originalOf(const OdString& copy);  // original file of a recovered copy, as it was then
   static void removeLeftOver(const OdString& path);
 
  private:

@@ -6,7 +6,6 @@
 
 #include "core/path.h"
 #include "core/writing_failed.h"
-#include "file_refusals.h"
 #include "graphics/image_file.h"
 #include "windows/device_context.h"
 #include "windows/dialog.h"

@@ -7,7 +7,6 @@
 #include "editor/document.h"
 #include "editor/screen_picture.h"
 #include "entities/picture.h"
-#include "file_refusals.h"
 #include "graphics/image_file.h"
 #include "plot/page_output.h"
 

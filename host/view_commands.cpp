@@ -1,6 +1,7 @@
 // The commands REDRAW, REGEN and PICTURE.
 #include "core/missing_files.h"
 #include "core/path.h"
+#include "core/run_mode.h"
 #include "core/translation.h"
 #include "core/writing_failed.h"
 #include "editor/command_stack.h"
@@ -9,12 +10,10 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/screen_picture.h"
-#include "file_refusals.h"
 #include "graphics/image_file.h"
 #include "host_commands.h"
 #include "plot/page_output.h"
 #include "tables/text_fields.h"
-#include "windows/dialog_script.h"
 #include "windows/message_box.h"
 #include "windows/replaced_file.h"
 
@@ -28,7 +27,7 @@ void picture() {
   if (!problem.empty()) return void(refuse(L"\n%s", problem));
   constexpr Text askReplace{25378, L"\"%s\" already exists. Replace it?"};
   wouldReplace(file);  // scripts replace the image without a prompt
-  if (isPersonAsked() && !mayReplace(file, askReplace)) return;
+  if (isInteractive() && !mayReplace(file, askReplace)) return;
   takeMissingFiles();  // discard files that the window recorded as missing
   const Pixels picture = renderScreen();
   printMissingParts(file);

@@ -1,8 +1,8 @@
 // Before 2013, other programs only support single-line attributes. The multiline text is stored in extended data, and
 // restored unless the single line was changed.
 #include "blocks/attribute.h"
+#include "core/at_start.h"
 #include "database/database.h"
-#include "database/drawing_state.h"
 #include "database/files/file_filer.h"
 #include "database/objects_of_class.h"
 #include "database/upcalls.h"
@@ -56,7 +56,7 @@ void joinAll(OdDbDatabase* drawing) {
       open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer)->updateMTextAttribute();
 }
 
-[[maybe_unused]] const bool isSet = (addDefaultContents(joinAll), true);
+const AtStart isSet([] { addDefaultContents(joinAll); });
 
 }  // namespace
 

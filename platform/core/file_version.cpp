@@ -12,11 +12,6 @@ std::string fileVersion(std::wstring_view path) {
   return diskAnswers(native) && stat(native.c_str(), &file) == 0 ? fileVersion(file) : std::string();
 }
 
-bool OpenedFile::isReplaced() const {
-  const std::string now = path.empty() ? std::string() : fileVersion(path);
-  return !now.empty() && now != version;
-}
-
 std::string sha256(std::string_view bytes) {
   const std::unique_ptr<char, decltype(&g_free)> sum(
       g_compute_checksum_for_data(G_CHECKSUM_SHA256, reinterpret_cast<const guchar*>(bytes.data()), bytes.size()),
@@ -24,7 +19,7 @@ std::string sha256(std::string_view bytes) {
   return sum.get();
 }
 
-static std::string stateOf(const OdString& path) {
+static std::string sizeAndDateOf(const OdString& path) {
   const std::string native = nativePath(path);
   struct stat file;
   if (!diskAnswers(native) || stat(native.c_str(), &file)) return {};
@@ -32,9 +27,9 @@ static std::string stateOf(const OdString& path) {
          std::to_string(file.st_mtim.tv_nsec);
 }
 
-FileStamp::FileStamp(const OdString& path) : state(stateOf(path)) {}
+FileStamp::FileStamp(const OdString& path) : path(path), sizeAndDate(sizeAndDateOf(path)) {}
 
-bool FileStamp::isReplaced(const OdString& path) const {
-  const std::string now = stateOf(path);
-  return !now.empty() && now != state;
+bool FileStamp::isReplaced(const OdString& movedTo) const {
+  const std::string now = sizeAndDateOf(movedTo);
+  return !now.empty() && now != sizeAndDate;
 }

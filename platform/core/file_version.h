@@ -20,23 +20,15 @@ inline std::string fileVersion(const struct stat& file) {
 }
 std::string fileVersion(std::wstring_view path);  // empty for a missing file
 
-// Remembers the version of a file that is being read, to notice when another program replaces it.
-struct OpenedFile {
-  OpenedFile() = default;
-  explicit OpenedFile(const OdString& path) : path(path), version(fileVersion(path)) {}
-  bool isReplaced() const;  // false if the file was only removed
-  OdString path;
-  std::string version;
-};
-
 std::string sha256(std::string_view bytes);
 
-// Size and date of a file, to notice later that another session has saved it.
-class FileStamp {
- public:
+// Remembers size and date of a file, to notice later that another program has saved it.
+struct FileStamp {
   FileStamp() = default;
   explicit FileStamp(const OdString& path);
-  bool isReplaced(const OdString& path) const;  // false if the file is gone
+  bool isReplaced() const { return isReplaced(path); }  // false if the file is gone
+  bool isReplaced(const OdString& movedTo) const;       // the same if its folder was renamed
 
-  std::string state;
+  OdString path;
+  std::string sizeAndDate;  // empty for a missing file
 };

@@ -11,7 +11,6 @@
 #include <future>
 #include <map>
 #include <memory>
-#include <set>
 #include <thread>
 
 #include "core/child_process.h"
@@ -27,7 +26,6 @@ using Clock = std::chrono::steady_clock;
 struct Disk {
   bool isMounted = false;
   bool mountsOthers = false;      // automounter; the fact that it responds says nothing about the disks it mounts
-  bool callsAnyone = false;       // automounter that treats any name looked up there as a host name
   std::shared_future<void> work;  // the last task for this disk
   Clock::time_point answered = {};
   bool isBusy() const { return work.valid() && work.wait_for(std::chrono::seconds(0)) != std::future_status::ready; }
@@ -42,20 +40,7 @@ bool isNetwork(std::string_view type) {
 
 ThreadLock guard;
 
-// Hosts that the user has named, or that were mounted at any time since the program started.
-std::set<std::string>& mayBeCalled() {
-  static auto& all = *new std::set<std::string>;
-  return all;
-}
-
-// Host name in a path below an automounter for any host: "server" in "/net/server/…".
-std::string machineIn(const std::pair<const std::string, Disk>* place, const std::string& path) {
-  const size_t name = place && place->second.callsAnyone ? place->first.size() + 1 : path.size();
-  return path.size() > name ? path.substr(0, path.find('/', name)) : std::string();
-}
-
-// Network disks by mount point. Those below an automounter for any host count, too. Updated when the system reports a
-// change in the mount table; entries are never removed.
+// Network disks by mount point. Updated when the system reports a change in the mount table; entries are never removed.
 std::map<std::string, Disk>& networkDisks() {
   static auto& disks = *new std::map<std::string, Disk>;
   static FILE* const table = setmntent("/proc/self/mounts", "re");
@@ -67,18 +52,10 @@ std::map<std::string, Disk>& networkDisks() {
   rewind(table);
   for (auto& [place, disk] : disks) disk.isMounted = false;
   while (const mntent* entry = getmntent(table)) {
-    const std::string place = entry->mnt_dir;
-    const auto around = std::ranges::find_if(
-        disks, [&](const auto& one) { return one.second.callsAnyone && place.starts_with(one.first + "/"); });
-    if (around != disks.end()) mayBeCalled().insert(machineIn(&*around, place));
-    if (!isNetwork(entry->mnt_type) && around == disks.end()) continue;
-    Disk& disk = disks[place];
+    if (!isNetwork(entry->mnt_type)) continue;
+    Disk& disk = disks[entry->mnt_dir];
     disk.isMounted = true;
     disk.mountsOthers = std::string_view(entry->mnt_type) == "autofs";
-    // Map files list their hosts; a program map (executable) receives whatever name is looked up.
-    const std::string map = entry->mnt_fsname;
-    disk.callsAnyone =
-        disk.mountsOthers && hasmntopt(entry, "indirect") && (map == "-hosts" || access(map.c_str(), X_OK) == 0);
   }
   return disks;
 }
@@ -116,14 +93,6 @@ std::pair<const std::string, Disk>* diskOf(std::string& path) {
       return nullptr;
     }
   }
-}
-
-// Otherwise a drawing could contact any host, which would then learn that somebody has opened it.
-bool mayCall(const std::string& machine) {
-  const std::lock_guard lock(guard);
-  if (machine.empty() || mayBeCalled().contains(machine)) return true;
-  errno = ENXIO;
-  return false;
 }
 
 // Only the main thread prompts the user. Other threads and processes simply wait.
@@ -179,28 +148,9 @@ bool doOn(std::pair<const std::string, Disk>& place, const std::function<void(co
 
 }  // namespace
 
-void allowHostsIn(const OdString& named) {
-  std::unique_lock lock(guard);
-  const bool isAnyCalled =
-      std::ranges::any_of(networkDisks(), [](const auto& place) { return place.second.callsAnyone; });
-  lock.unlock();
-  // A path may also follow "name=" or "*", as in the input of -INSERT.
-  for (size_t at = 0; isAnyCalled && at < named.size();
-       at = std::min(named.find_first_of(L"\";\n=*", at), named.size()) + 1) {
-    const size_t end = std::min(named.find_first_of(L"\";\n", at), named.size());
-    std::string path = utf8(absolutePath(named.substr(at, end - at)).substr(2));  // without the drive letter
-    std::ranges::replace(path, '\\', '/');
-    const auto* const place = diskOf(path);
-    lock.lock();
-    mayBeCalled().insert(machineIn(place, path));
-    lock.unlock();
-  }
-}
-
 bool onDisk(const std::string& path, const std::function<void(const CancelToken&)>& work) {
   std::string real = path;
   auto* disk = diskOf(real);
-  if (!mayCall(machineIn(disk, real))) return false;
   if (disk && canAsk()) return doOn(*disk, work);
   work(CancelToken());
   return true;
@@ -209,7 +159,6 @@ bool onDisk(const std::string& path, const std::function<void(const CancelToken&
 bool diskAnswers(const std::string& path) {
   std::string real = path;
   auto* disk = diskOf(real);
-  if (!mayCall(machineIn(disk, real))) return false;
   if (!disk || !canAsk()) return true;
   if (disk->second.isBusy()) {
     errno = ETIMEDOUT;

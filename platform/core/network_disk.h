@@ -26,8 +26,5 @@ class CancelToken {
 bool onDisk(const std::string& path, const std::function<void(const CancelToken&)>& work);
 bool diskAnswers(const std::string& path);  // whether short operations can be done directly
 bool isOnNetwork(std::string path);
-// Some folders automount any host that is looked up there. An unmounted host is contacted only if the user has named
-// it, in a path or a text with paths. Hosts that only a drawing names count as unreachable, which is reported.
-void allowHostsIn(const OdString& named);
 // It is unknown whether the file exists: its disk fails or doesn't respond.
 bool isOutOfReach(std::wstring_view path);

@@ -257,10 +257,7 @@ ProfileKey::Kind ProfileKey::kindOf(std::wstring_view name) const {
 OdString ProfileKey::text(std::wstring_view name, std::wstring_view fallback) const {
   const Value* value = findValue(path_, name);
   if (!value || value->index() == 3) return fallback;
-  if (auto* text = std::get_if<OdString>(value)) {
-    allowHostsIn(*text);
-    return *text;
-  }
+  if (auto* text = std::get_if<OdString>(value)) return *text;
   if (auto* integer = std::get_if<int64_t>(value)) return std::to_wstring(*integer);
   return fromUtf8(written(std::get<double>(*value)));
 }

@@ -106,7 +106,7 @@ void ChangeLog::push(Entry entry) {
   entry.number = ++last_;
   entry.isViewChange = viewSwitches_;
   entry.userChangesDepth = userChangesDepth_;
-  entry.folder = int(database_->state().formerFolders.size());
+  entry.folder = int(knownFile(*database_).formerFolders.size());
   entries_.push_back(std::move(entry));
 }
 
@@ -186,7 +186,7 @@ void ChangeLog::swap(Entry& entry) {
   OdDbStub* slot = entry.slot;
   const auto* flag = std::get_if<OdDbStub::Flags>(&entry.change);
   touch(slot, !flag);
-  if (const int now = int(database_->state().formerFolders.size()); slot && now) {
+  if (const int now = int(knownFile(*database_).formerFolders.size()); slot && now) {
     int& folder = broughtBack_.try_emplace(slot, now).first->second;
     std::swap(entry.folder, folder);
     if (folder == now) broughtBack_.erase(slot);

@@ -282,17 +282,21 @@ void OdDbDatabase::clearUndo() { state_->log.restart(); }
 
 // ---- Files ----
 
-const OdString& OdDbDatabase::getFilename() const { return state_->filename; }
-const OdString& OdDbDatabase::originalFileName() const { return state_->originalName; }
-int OdDbDatabase::originalFileVersion() const { return state_->originalVersion; }
+const OdString& OdDbDatabase::getFilename() const { return state_->file.path; }
+const OdString& OdDbDatabase::originalFileName() const { return state_->file.readFrom; }
+int OdDbDatabase::originalFileVersion() const { return state_->file.version; }
 void OdDbDatabase::setFilename(const OdString& path) {
-  state_->filename = path;
+  state_->file.path = path;
   beginSearchRound();
 }
 void OdDbDatabase::setOriginalFile(const OdString& path, int version) {
-  if (path != state_->originalName) state_->originalFile = realPath(path);
-  state_->originalName = path;
-  state_->originalVersion = version;
+  state_->file.readFrom = path;
+  state_->file.version = version;
+}
+KnownFile& knownFile(const OdDbDatabase& drawing) { return drawing.state().file; }
+void KnownFile::note(const OdString& path) {
+  stamp = FileStamp(path);
+  target = realPath(path);
 }
 const std::vector<uint8_t>& OdDbDatabase::thumbnailBitmap() const { return state_->thumbnail; }
 void OdDbDatabase::setThumbnailBitmap(std::vector<uint8_t> bitmap) { state_->thumbnail = std::move(bitmap); }

@@ -90,8 +90,8 @@ static void addLayout(OdDbDatabase& drawing, OdString name, OdDbObjectId block, 
 
 static void addScales(OdDbDatabase& drawing) {
   auto scales = drawing.getScaleListDictionary(OdDb::kForWrite);
-  drawing.state().lacksScales = scales->numEntries() == 0;
-  if (!drawing.state().lacksScales) return;
+  knownFile(drawing).lacksScales = scales->numEntries() == 0;
+  if (!knownFile(drawing).lacksScales) return;
   auto scale = scales->setAt(L"A0", std::make_unique<OdDbScale>());
   scale->setScaleName(L"1:1");
 }

@@ -3,13 +3,13 @@
 #include <set>
 #include <unordered_set>
 
-#include "core/file_version.h"
 #include "core/memory_budget.h"
 #include "database/change_log.h"
 #include "database/database.h"
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/id_set.h"
+#include "database/known_file.h"
 #include "database/reactors.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/dimension_settings.h"
@@ -74,23 +74,10 @@ class DrawingState {
     FileChange change{};                                       // since the reference was last loaded
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded external references, by block
-  // Set while a reference loads again what it showed before, which doesn't count as a change.
-  bool isReloading = false;
+  bool isReloading = false;                                // see isReloadingReference()
 
-  OdString filename, originalName, originalFile;  // originalFile is originalName with symbolic links resolved
-  // Folders that the drawing was stored in since it was opened, oldest first.
-  std::vector<OdString> formerFolders;
+  KnownFile file;
   std::set<OdDbObjectId> waitingForRelativePaths;  // see followed_files.h
-  int originalVersion = OdDb::kDefaultVersion;
-  bool isVersionChosen = false;      // by the user
-  bool keepsTimes = false;           // a copy of a file, that nobody works on
-  FileStamp seen;                    // that of a reference, before it was read
-  std::string checksum;              // likewise
-  bool isReadInPart = false;         // its file is damaged, or still being copied, and says nothing of what is gone
-  std::set<OdString> textsAskedFor;  // files that its texts come from
-  std::set<OdString> undefined;      // linetypes and blocks that the file names but doesn't hold
-  bool lacksScales = false;          // there was no list of them
-  bool lacksCodePage = false;        // its letters were read in one that may not be theirs
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;
 

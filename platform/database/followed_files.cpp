@@ -330,7 +330,7 @@ void followMoves(OdDbDatabase& drawing) {
   if (broughtBack.empty()) return;
   for (const PathIn& place : movingPaths(drawing)) {
     const auto known = broughtBack.find(place.id.stub());
-    const std::vector<OdString>& former = drawing.state().formerFolders;
+    const std::vector<OdString>& former = knownFile(drawing).formerFolders;
     const OdString stored = storedPath(place);
     const bool isMereName = isNamed(place) && stored == fileName(stored);
     if (known == broughtBack.end() || size_t(known->second) == former.size() || stored.empty() || isMereName) continue;
@@ -376,7 +376,7 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
 MovedDrawing::~MovedDrawing() {
   const OdString folder = before_.empty() ? currentFolder() : folderOf(before_);
   if (isKept_ && !isSamePath(folder, folderOf(drawing_.getFilename())))
-    drawing_.state().formerFolders.push_back(folder);
+    knownFile(drawing_).formerFolders.push_back(folder);
   if (isKept_ && !drawing_.getFilename().empty()) waitingForRelativePaths(drawing_).clear();
   if (isKept_) return;
   drawing_.setFilename(before_);

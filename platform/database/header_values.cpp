@@ -287,6 +287,45 @@ bool OdDbDatabase::headerVar(std::wstring_view name, OdResBuf& value) const {
   return true;
 }
 
+// Converts a value to the type of the dimension variable. Looks up styles, linetypes and blocks by name.
+static OdResult toDimensionValue(OdDbDatabase& drawing, const DimensionVariable& variable, const OdResBuf& value,
+                                 DimensionValue& result) {
+  const bool isText = std::holds_alternative<OdString>(value.value);
+  switch (variable.kind) {
+    case DimensionVariable::kShort:
+    case DimensionVariable::kBool:
+      if (!isNumber(value)) return eInvalidInput;
+      result = int(value.integer());
+      return eOk;
+    case DimensionVariable::kReal:
+      if (!isNumber(value)) return eInvalidInput;
+      result = value.real();
+      return eOk;
+    case DimensionVariable::kText:
+      if (!isText) return eInvalidInput;
+      result = value.text() == L"." ? OdString() : value.text();
+      return eOk;
+    case DimensionVariable::kColor: {
+      OdCmColor color;
+      if (!colorOf(isText ? value.text() : formatText(L"%d", value.integer()), color)) return eInvalidInput;
+      result = color;
+      return eOk;
+    }
+    case DimensionVariable::kArrow: {
+      const OdDbObjectId block = OdDmUtil::getArrowId(value.text(), &drawing);
+      result = block;
+      return block || isFilledArrow(value.text()) ? eOk : eKeyNotFound;
+    }
+    default: {
+      const bool isStyle = variable.kind == DimensionVariable::kTextStyle;
+      const OdDbObjectId id =
+          findByName(drawing, isStyle ? HeaderKind::kTextStyle : HeaderKind::kLinetype, value.text());
+      result = id;
+      return id || (!isStyle && value.text().empty()) ? eOk : eKeyNotFound;
+    }
+  }
+}
+
 OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& value) {
   const bool isText = std::holds_alternative<OdString>(value.value);
   if (equalNoCase(name, L"CTAB")) return setCurrentLayout(getLayoutDictionary()->getAt(value.text()));
@@ -305,40 +344,7 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
   if (const DimensionVariable* variable = findDimensionVariable(name)) {
     const Dim which = indexOf(*variable);
     DimensionValue v;
-    switch (variable->kind) {
-      case DimensionVariable::kShort:
-      case DimensionVariable::kBool:
-        if (!isNumber(value)) return eInvalidInput;
-        v = int(value.integer());
-        break;
-      case DimensionVariable::kReal:
-        if (!isNumber(value)) return eInvalidInput;
-        v = value.real();
-        break;
-      case DimensionVariable::kText:
-        if (!isText) return eInvalidInput;
-        v = value.text() == L"." ? OdString() : value.text();
-        break;
-      case DimensionVariable::kColor: {
-        OdCmColor color;
-        if (!colorOf(isText ? value.text() : formatText(L"%d", value.integer()), color)) return eInvalidInput;
-        v = color;
-        break;
-      }
-      case DimensionVariable::kArrow: {
-        const OdDbObjectId block = OdDmUtil::getArrowId(value.text(), this);
-        if (!block && !isFilledArrow(value.text())) return eKeyNotFound;
-        v = block;
-        break;
-      }
-      default: {
-        const bool isStyle = variable->kind == DimensionVariable::kTextStyle;
-        const OdDbObjectId id =
-            findByName(*this, isStyle ? HeaderKind::kTextStyle : HeaderKind::kLinetype, value.text());
-        if (!id && (isStyle || !value.text().empty())) return eKeyNotFound;
-        v = id;
-      }
-    }
+    if (OdResult result = toDimensionValue(*this, *variable, value, v)) return result;
     if (OdResult result = checkValue(which, v)) return result;
     state_->setDimension(which, v);
     return eOk;
@@ -528,11 +534,11 @@ OdResult OdDbDatabase::setCannoscale(const OdDbAnnotationScale* scale) {
 OdDbDate OdDbDatabase::tdcreate() const { return state_->created; }
 OdDbDate OdDbDatabase::tdupdate() const { return state_->updated; }
 OdDbDate OdDbDatabase::tdindwg() const {
-  return state_->keepsTimes ? state_->editedBefore : state_->editedBefore + (sinceStart() - state_->openedAt);
+  return state_->file.keepsTimes ? state_->editedBefore : state_->editedBefore + (sinceStart() - state_->openedAt);
 }
 OdDbDate OdDbDatabase::tdusrtimer() const {
-  return getUSRTIMER() && !state_->keepsTimes ? state_->timerBefore + (sinceStart() - state_->timerStarted)
-                                              : state_->timerBefore;
+  return getUSRTIMER() && !state_->file.keepsTimes ? state_->timerBefore + (sinceStart() - state_->timerStarted)
+                                                   : state_->timerBefore;
 }
 GETTER(bool, getUSRTIMER, L"USRTIMER", int64_t)
 

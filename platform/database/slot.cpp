@@ -63,29 +63,6 @@ OdDbStub* Slots::make(uint64_t handle) {
   return slot;
 }
 
-std::unordered_map<uint64_t, uint64_t> Slots::renumberAfterGap() {
-  std::vector<OdDbStub*> all;
-  forEach([&](OdDbStub& slot) { all.push_back(&slot); });
-  std::ranges::sort(all, {}, &OdDbStub::handle);
-  const auto gapBefore = [&](size_t i) {  // the last gap is the one before the next free handle
-    return (i < all.size() ? all[i]->handle : next_) - (i ? all[i - 1]->handle : 0);
-  };
-  uint64_t widest = 0;
-  for (size_t i = 0; i <= all.size(); ++i) widest = std::max(widest, gapBefore(i));
-  size_t behind = 0;
-  while (gapBefore(behind) <= widest / 2) ++behind;
-  std::unordered_map<uint64_t, uint64_t> moved;
-  next_ = behind ? all[behind - 1]->handle + 1 : 1;
-  for (size_t i = behind; i < all.size(); ++i) {
-    uint64_t& handle = all[i]->handle;
-    at(handle) = nullptr;
-    moved[handle] = next_;
-    handle = next_++;
-    at(handle) = all[i];
-  }
-  return moved;
-}
-
 void Slots::list(OdDbStub* slot) {
   if (slot->is(OdDbStub::kRelisted)) return;
   if (slot->is(OdDbStub::kListed)) {

@@ -83,8 +83,6 @@ class Slots {
   OdDbStub* find(uint64_t handle) const;
   OdDbStub* make(uint64_t handle);  // 0 assigns the next free handle
   uint64_t nextHandle() const { return next_; }
-  // Renumbers handles after a wide gap, in the same order. Returns the new handles by the old ones.
-  std::unordered_map<uint64_t, uint64_t> renumberAfterGap();
   size_t count() const { return count_; }
 
   // Adds the slot to the index by class.

@@ -1,7 +1,5 @@
 #include "editor/input_queue.h"
 
-#include "core/network_disk.h"
-
 void InputQueue::typeInto(Items& items, std::wstring_view characters, KeysAt keysAt) {
   if (items.empty() || !items.back().typed || items.back().isPasted || items.back().keysAt != keysAt) {
     items.push_back({true, {}});
@@ -113,9 +111,7 @@ static size_t endOfExpressions(std::wstring_view text) {
 }
 
 std::optional<Answer> InputQueue::takeGiven(AnswerEnd end, bool nothingFollows) {
-  auto answer = takeFrom(items_, end, nothingFollows);
-  if (answer) allowHostsIn(answer->text);
-  return answer;
+  return takeFrom(items_, end, nothingFollows);
 }
 
 std::optional<Answer> InputQueue::takeInPause(AnswerEnd end, bool nothingFollows) {
@@ -195,10 +191,7 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
     const bool endsAtKey = key < std::min(length, text.size());
     if (endsAtKey) length = key;
     if (length == text.npos && last) return {};
-    if (end == AnswerEnd::kLine && lengthOfAnswer) {
-      if (&items == &items_) allowHostsIn(OdString(text.substr(0, length)));
-      length = lengthOfAnswer(text.substr(0, length));
-    }
+    if (end == AnswerEnd::kLine && lengthOfAnswer) length = lengthOfAnswer(text.substr(0, length));
     Answer answer;
     answer.text = text.substr(0, length);
     answer.isPasted = item.isPasted != Item::kNo;

@@ -72,7 +72,7 @@ void OdDbRasterImageDef::takeSize(int width, int height, const ImageInfo& info) 
 }
 
 const OdString& OdDbRasterImageDef::openFile() const {
-  opened_ = OpenedFile(foundFile());
+  opened_ = FileStamp(foundFile());
   return opened_.path;
 }
 

@@ -61,7 +61,7 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   bool loaded_ = true;
   mutable std::shared_ptr<const Pixels> pixels_;
   mutable std::shared_ptr<LoadingPicture> coming_;
-  mutable OpenedFile opened_;
+  mutable FileStamp opened_;
   mutable bool isBitonal_ = false;  // valid while pixels_ is set
   mutable int triedIn_ = 0;         // searchRound() of the last attempt; 0: read again
 };

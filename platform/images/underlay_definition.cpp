@@ -63,7 +63,7 @@ void OdDbUnderlayDefinition::unload() {
 }
 
 std::shared_ptr<const PageFile> OdDbUnderlayDefinition::openFile(const OdString& path, const OdString& password) const {
-  opened_ = OpenedFile(path);
+  opened_ = FileStamp(path);
   return openPages(reader(), path, password);
 }
 

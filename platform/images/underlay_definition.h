@@ -59,7 +59,7 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   bool loaded_ = true;
   std::shared_ptr<const PageFile> openFile(const OdString& path, const OdString& password = {}) const;
   mutable std::shared_ptr<const PageFile> file_;
-  mutable OpenedFile opened_;
+  mutable FileStamp opened_;
   mutable int triedIn_ = 0;  // searchRound() of the last attempt
 };
 

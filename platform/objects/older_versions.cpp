@@ -228,5 +228,5 @@ FittingFormat formatThatHolds(OdDbDatabase& drawing, SaveFormat own) {
   const bool holdsMore = std::ranges::any_of(there, [&](OdDbObjectId id) { return !missing.contains(id); });
   const OdString anyhow = changesIn(drawing, newer);
   return holdsMore || changes == anyhow ? FittingFormat{own, sentence(own, changes)}
-                                        : FittingFormat{newer, sentence(newer, anyhow)};
+                                        : FittingFormat{newer, sentence(newer, anyhow), sentence(own, changes)};
 }

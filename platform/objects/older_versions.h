@@ -19,7 +19,8 @@ OdString contentsLostIn(OdDbDatabase& drawing, SaveFormat format, OdDbObjectIdAr
 OdString lostIn(OdDbDatabase& drawing, SaveFormat format);
 struct FittingFormat {
   SaveFormat format;
-  OdString lost;
+  OdString lost;        // as from lostIn()
+  OdString whyNewer{};  // what the drawing's own format would lose, if another one was chosen
 };
 // The format to save in: `own` if that holds everything, otherwise a newer version.
 FittingFormat formatThatHolds(OdDbDatabase& drawing, SaveFormat own);

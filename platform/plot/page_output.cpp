@@ -13,7 +13,6 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/draw_order.h"
-#include "database/drawing_state.h"
 #include "database/followed_files.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"

@@ -9,7 +9,6 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/draw_order.h"
-#include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/followed_files.h"

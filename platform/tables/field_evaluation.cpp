@@ -10,7 +10,6 @@
 #include "core/value_format.h"
 #include "core/variables.h"
 #include "database/database.h"
-#include "database/drawing_state.h"
 #include "database/filer.h"
 #include "database/layout.h"
 #include "graphics/edited_text.h"

@@ -10,7 +10,6 @@
 #include "core/user_break.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/follow_up.h"
 #include "database/objects_of_class.h"

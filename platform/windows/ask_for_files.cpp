@@ -6,6 +6,7 @@
 #include "core/displayed_path.h"
 #include "core/failures.h"
 #include "core/path.h"
+#include "core/run_mode.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/followed_files.h"
@@ -34,7 +35,7 @@ bool askToRead(const std::vector<NamedFile>& wanted) {
   };
   std::vector<NamedFile> files = unread(wanted);
   if (files.empty()) return true;
-  if (!isPersonAsked()) {
+  if (!isInteractive()) {
     constexpr Text refused{
         0, L"Not read because they are outside the folder of the drawing (use --project FOLDER to allow it):"};
     reportFailure(OdString(refused) + listOf(files));
@@ -57,7 +58,7 @@ bool askToWrite(const std::vector<NamedFile>& wanted) {
   std::vector<NamedFile> files = wanted;
   std::erase_if(files, mayWrite);
   if (files.empty()) return true;
-  if (!isPersonAsked()) {
+  if (!isInteractive()) {
     constexpr Text refused{
         0, L"Not written because they are outside the folder of the drawing (use --project FOLDER to allow it):"};
     reportFailure(OdString(refused) + listOf(files));

@@ -22,9 +22,6 @@ enum class ScriptLine { kLine, kNothingYet, kEnd };
 // Supplies the lines while a modal window is open. When there are no more lines, the window is cancelled.
 using ScriptLines = std::function<ScriptLine(OdString& line)>;
 void setScriptLines(ScriptLines lines);
-// Prompts the user at the console whenever a window waits for input, and explains how to list its controls.
-void promptInWindows(bool on);
-bool isPersonAsked();
 // Queues lines that are used before all others: tests call this before they open a window.
 void queueWindowLines(std::initializer_list<std::wstring_view> lines);
 

@@ -1,4 +1,3 @@
-#include "core/network_disk.h"
 #include "windows/clipboard.h"
 #include "windows/controls.h"
 #include "windows/device_context.h"
@@ -138,7 +137,6 @@ void EditWindow::typed(std::wstring_view text) {
   if (style & ES_READONLY || (text.empty() && selectionStart() == selectionEnd())) return;
   modified_ = true;
   replaceSelection(text, true);
-  allowHostsIn(text_);
 }
 
 bool EditWindow::undo() {

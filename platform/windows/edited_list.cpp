@@ -1,5 +1,6 @@
 #include "windows/edited_list.h"
 
+#include "core/run_mode.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/label_edit.h"
@@ -292,7 +293,7 @@ void EditedList::KeepWidths() {
   if (!dialog) return;
   dialog->GetColumnSizes(*this);
   int sorted = 0;  // 1-based column number, negative if descending
-  if (screen() && dialog->GetDialogData(sortedValue(*this), sorted)) SortByColumn(std::abs(sorted) - 1, sorted > 0);
+  if (isInWindow() && dialog->GetDialogData(sortedValue(*this), sorted)) SortByColumn(std::abs(sorted) - 1, sorted > 0);
 }
 
 void EditedList::OnDestroy() {

@@ -6,6 +6,7 @@
 #include "core/displayed_path.h"
 #include "core/file_time.h"
 #include "core/network_disk.h"
+#include "core/run_mode.h"
 #include "core/translation.h"
 #include "core/work_folders.h"
 #include "windows/controls.h"
@@ -139,7 +140,7 @@ BOOL CKvUiNavDialog::OnInitDialog() {
   files.AddColumn(translatedCaption(L"Name"), 270);
   files.AddColumn(translatedCaption(L"Modified"), 120);
   files.AddColumn(translatedCaption(L"Size"), 80, LVCFMT_RIGHT);
-  const int kept = screen() ? int(keptOrder().integer(L"Sorted", 1)) : 1,
+  const int kept = isInWindow() ? int(keptOrder().integer(L"Sorted", 1)) : 1,
             order = newestFirst_ ? -kTimeColumn - 1 : kept;
   sortedBy_ = std::clamp(std::abs(order) - 1, int(kNameColumn), int(kSizeColumn));
   descends_ = order < 0;
@@ -152,13 +153,13 @@ BOOL CKvUiNavDialog::OnInitDialog() {
 
   OdString folder = folder_;
   if (folder.empty()) folder = folderOf(name_);
-  if (folder.empty() && screen()) {  // scripts don't depend on the folder of an earlier run
+  if (folder.empty() && isInWindow()) {  // scripts don't depend on the folder of an earlier run
     GetDialogData(L"Folder", folder);
     // A temporary folder, e.g. of a mail attachment: don't save there.
     if (creating_ && isTemporary(placeOf(joinPath(folder, L"*")))) folder.clear();
   }
   if (folder.empty()) folder = defaultFolder_;
-  if (folder.empty() && screen()) folder = initialFolder(creating_);
+  if (folder.empty() && isInWindow()) folder = initialFolder(creating_);
   offerFolders();
   showFolder(folderExists(folder) ? folder : currentFolder());
   SetDlgItemText(kName, fileName(name_));
@@ -241,7 +242,6 @@ void CKvUiNavDialog::showFolder(const OdString& folder) {
   std::map<OdString, Entry> files;  // by path, so that each file is listed once even if several patterns match
   for (const OdString& path : findFiles(joinPath(folder_, L"*"))) {
     const OdString name = fileName(path);
-    allowHostsIn(path);  // allow access to network folders, since the user may go there
     FileStatus status;
     if (!fileStatus(path, status)) continue;
     if (!status.isFolder)
@@ -336,7 +336,6 @@ void CKvUiNavDialog::followExtension(const OdString& typed) {
 // extension, appends that of an existing file, or else the first one of the type.
 OdString CKvUiNavDialog::completed(const OdString& typed) const {
   const OdString path = absolutePath(joinPath(folder_, typed)), own = fileExtension(path);
-  allowHostsIn(path);
   if (folderOnly_ || folderExists(path) || (!creating_ && fileExists(path))) return path;
   const auto has = [&](const CNavFilter& filter) {
     return takes(filter.patterns, own) || takes(filter.patterns, L".*");

@@ -1,6 +1,7 @@
 #include "windows/window_actions.h"
 
 #include "core/path.h"
+#include "core/run_mode.h"
 #include "core/translation.h"
 #include "core/writing_failed.h"
 #include "graphics/image_file.h"
@@ -560,7 +561,7 @@ void act(Window* top, std::wstring_view text) {
     if (!button->isEnabled()) throw ActionError{formatText(Text{0, L"\"%s\" is disabled."}, nameOf(*button))};
     return click(*button, button->client());
   }
-  if (dynamic_cast<QuestionBox*>(top->object) && !isPersonAsked()) passedOver = top->handle;
+  if (dynamic_cast<QuestionBox*>(top->object) && !isInteractive()) passedOver = top->handle;
   throw ActionError{formatText(
       Text{
           0,

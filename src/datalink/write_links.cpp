@@ -12,7 +12,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
-#include "services/open_file.h"
+#include "services/file_lock.h"
 #include "tables/cell_text.h"
 #include "windows/ask_for_files.h"
 

@@ -14,16 +14,16 @@
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/drawing_file.h"
-#include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/followed_files.h"
+#include "database/known_file.h"
 #include "database/variables_of.h"
 #include "objects/older_versions.h"
 #include "packages/archive.h"
 #include "services/default_scales.h"
+#include "services/file_lock.h"
 #include "services/host_services.h"
-#include "services/open_file.h"
 #include "services/references.h"
 #include "transmit/report.h"
 #include "transmit/self_extractor.h"
@@ -191,7 +191,7 @@ bool Packer::isConverted(const OdDbDatabase& drawing) const {
 
 bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path) const {
   const ScopedValue named(fileToName, file.path);
-  drawing.state().keepsTimes = true;  // makes packages of an unchanged drawing identical
+  knownFile(drawing).keepsTimes = true;  // makes packages of an unchanged drawing identical
   addMissingScales(drawing);
   const SaveFormat stored = usualFormat(drawing, path);
   // If a file doesn't specify its version, or references were bound to it, it may contain more than the oldest version

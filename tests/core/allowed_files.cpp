@@ -1,4 +1,5 @@
 #include "core/allowed_files.h"
+#include "core/run_mode.h"
 
 #include <gtest/gtest.h>
 
@@ -18,7 +19,7 @@ struct AllowedFiles : testing::Test {
   }
   const OdString plan = make(L"plans\\plan.dxf"), other = make(L"plans\\other.dxf"), door = make(L"parts\\door.dxf"),
                  prices = make(L"tables\\prices.csv"), parts = make(L"tables\\parts.csv");
-  ~AllowedFiles() override { promptInWindows(false); }
+  ~AllowedFiles() override { setRunMode(RunMode::kScript); }
 };
 
 TEST_F(AllowedFiles, LieInTheFolderOfTheDrawing) {
@@ -46,7 +47,7 @@ TEST_F(AllowedFiles, AreThoseThatTheUserHasChosen) {
 
 TEST_F(AllowedFiles, AreAskedAboutOnce) {
   EXPECT_FALSE(askToRead({{plan, prices}}));  // a script
-  promptInWindows(true);
+  setRunMode(RunMode::kConsole);
   queueWindowLines({L"Don't read", L"Read", L"Don't write", L"Write"});
   EXPECT_FALSE(askToRead({{plan, prices}}));
   EXPECT_TRUE(askToRead({{plan, prices}, {door, parts}}) && askToRead({{other, parts}}));

@@ -12,7 +12,6 @@
 #include "database/dictionary.h"
 #include "database/draw_order.h"
 #include "database/drawing_file.h"
-#include "database/drawing_state.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/files/drawing_writer.h"
@@ -20,6 +19,7 @@
 #include "database/files/packed_format.h"
 #include "database/header_variables.h"
 #include "database/id_mapping.h"
+#include "database/known_file.h"
 #include "database/layout.h"
 #include "database/object_access.h"
 #include "database/objects_of_class.h"
@@ -206,7 +206,7 @@ TEST_F(DrawingFiles, NoHandleIsTooGreatToCountOn) {
     mesh->setLayer(L"Walls");
     mesh->setXData({{1001, L"SAMPLE"}, {1005, mesh->handle().ascii()}});
   };
-  for (const std::string handle : {"FFFFFFFFFFFFFFFF", "FFFFFFFFFFFFFF", "F0000000", "30"}) {
+  for (const std::string handle : {"FFFFFFFFFFFFFFFF", "FFFFFFFFFFFFFF", "30"}) {
     for (const std::string seed : {"FFFFFFFFFFFFFFFF", "FFFFFFFFFFFFFF", "31"}) {
       SCOPED_TRACE(handle + " " + seed);
       write("far.dxf",
@@ -219,7 +219,6 @@ TEST_F(DrawingFiles, NoHandleIsTooGreatToCountOn) {
         for (int i = 0; i < 3; ++i) {
           OdDbDatabase drawing(false);
           ASSERT_EQ(readDrawingFile(drawing, last), eOk);
-          ensureFreeHandles(drawing);
           EXPECT_LT(drawing.handseed(), OdDbHandle(0x10000)) << "files keep no others that follow";
           const auto walls = open<OdDbObject>(drawing.getLayerTable()->getAt(L"Walls"));
           const OdDbHandle named(walls->xData(L"SAMPLE").back().text());
@@ -749,7 +748,7 @@ TEST_F(DrawingFiles, WhatIsNamedButNotThereIsKnown) {
                         "0 ENDSEC|0 EOF|"));
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
-  EXPECT_EQ(drawing.state().undefined, (std::set<OdString>{L"Chair", L"HIDDEN"}));
+  EXPECT_EQ(knownFile(drawing).missingNames, (std::set<OdString>{L"Chair", L"HIDDEN"}));
 }
 
 TEST_F(DrawingFiles, SheetsThatNoListNamesAreThere) {

@@ -9,7 +9,6 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/drawing_file.h"
-#include "database/drawing_state.h"
 #include "database/files/dwg_class_layouts.h"
 #include "database/files/dwg_file.h"
 #include "database/styles/layer_record.h"

@@ -10,7 +10,6 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/drawing_file.h"
-#include "database/drawing_state.h"
 #include "database/filer.h"
 #include "entities/line.h"
 

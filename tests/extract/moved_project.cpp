@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "core/path.h"
+#include "core/run_mode.h"
 #include "core/temporary_folder.h"
 #include "database/database.h"
 #include "database/followed_files.h"
@@ -49,9 +50,9 @@ TEST(Extraction, AsksForItsListWhereThatIsMissing) {
   std::filesystem::rename(nativePath(before), nativePath(now));
   EXPECT_FALSE(extractAgain(link));  // scripts go on
   EXPECT_EQ(fileBehind(link), L"");
-  promptInWindows(true);
+  setRunMode(RunMode::kConsole);
   queueWindowLines({L"enter \"File name\" " + fromUtf8(nativePath(now)), L"ok"});
   extractAgain(link);
-  promptInWindows(false);
+  setRunMode(RunMode::kScript);
   EXPECT_TRUE(isSamePath(fileBehind(link), now));
 }

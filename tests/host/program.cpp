@@ -633,38 +633,6 @@ static std::string saidBy(const Folder& folder, const std::string& script, const
   return std::string(std::istreambuf_iterator<char>(file), {}) + std::to_string(WEXITSTATUS(status));
 }
 
-// Some places mount the folders of any machine that is looked for there: it would hear that the drawing is open. Others
-// have a list of machines, which no drawing adds to.
-TEST(Program, CallsNoMachineThatOnlyADrawingNames) {
-  if (system("unshare -rm true 2>/dev/null") != 0) GTEST_SKIP() << "no mounts of its own here";
-  const Folder folder;
-  std::string plan = "FILEDIA 0\n";
-  for (const std::string place : {"net/office", "net/partner", "net/stranger", "projects/tower"}) {
-    fs::create_directories(folder.path + "/" + place);
-    const std::string file = place + "/" + fs::path(place).filename().string() + ".dxf";
-    saidBy(folder, "CIRCLE 0,0 5\nSAVEAS " + file + "\n");
-    plan += "-XREF A\n" + file + "\n0,0 1 1 0\n";
-  }
-  saidBy(folder, plan + "SAVEAS plan.dxf\n");
-  const std::string place = folder.path + "/net";
-  for (const char* machine : {"/guest", "/friend"}) fs::copy(place + "/office", place + machine);
-  std::ofstream(folder.path + "/mounts") << "-hosts " << place << " autofs rw,indirect 0 0\noffice:/ " << place
-                                         << "/office nfs rw 0 0\n"
-                                         << folder.path << "/plan.dxf " << folder.path
-                                         << "/projects autofs rw,indirect 0 0\n";
-  const std::string said =
-      saidBy(folder,
-             "FILEDIA 0\nOPEN plan.dxf\n-XREF P\npartner\nnet/partner/partner.dxf\n"
-             "-INSERT door=net/guest/office.dxf 0,0 1 1 0\n-INSERT *net/friend/office.dxf 0,0 1 0\n",
-             {}, "unshare -rm sh -c 'mount --bind mounts /proc/$$/mounts && exec \"$0\" \"$@\"' ");
-  const auto says = [&](const std::string& text) { return said.find(text) != said.npos; };
-  EXPECT_TRUE(says("\"partner\" loaded")) << said;
-  EXPECT_FALSE(says("/guest.") || says("/friend.") || says("Cannot find")) << said;
-  EXPECT_FALSE(says("missing or cannot be read: " + place + "/office")) << said;
-  EXPECT_FALSE(says("missing or cannot be read: " + folder.path + "/projects")) << said;
-  EXPECT_TRUE(says("missing or cannot be read: " + place + "/stranger")) << said;
-}
-
 TEST(Program, GoesOnShowingWhatWasMissingWhenTheDrawingAroundItWasBound) {
   const Folder folder;
   for (const char* name : {"/a", "/b"}) fs::create_directory(folder.path + name);

@@ -69,7 +69,7 @@ bool unloadsCompletely() {
   // Reactors that are still registered would be called now and crash.
   work();
   type(L"UNDO 99\nMREDO All\n");
-  const OdString problem = saveDrawing(kvDocManagerPtr()->curDocument(), temporaryFolder() + L"kept.dxf");
+  const OdString problem = save(planSaving(kvDocManagerPtr()->curDocument(), temporaryFolder() + L"kept.dxf")).problem;
   if (!problem.empty()) {
     printf("  %s\n", utf8(problem).c_str());
     return false;

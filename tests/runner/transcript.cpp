@@ -9,6 +9,7 @@
 
 #include "core/overwrite_test_hook.h"
 #include "core/path.h"
+#include "core/run_mode.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -131,7 +132,7 @@ OdString saveAndOpen() {
   KvApDocument* document = kvDocManagerPtr()->curDocument();
   if (!document || !isChanged(document)) return {};
   const OdString name = document->fileName(), path = name.empty() ? joinPath(currentFolder(), L"reopened.dwg") : name;
-  if (!saveDrawing(document, path).empty()) return {};  // fails if another unnamed drawing was saved there
+  if (!save(planSaving(document, path)).problem.empty()) return {};  // fails if another unnamed drawing was saved there
   kvDocManagerPtr()->close(document);
   OdString warning;
   const OdString problem = openDrawing(path, warning);
@@ -227,6 +228,9 @@ class Transcript {
         ++at_;
       } else if (line == "--dark") {
         useDarkColors(true);
+        ++at_;
+      } else if (line == "--window") {
+        setRunMode(RunMode::kWindow);
         ++at_;
       } else if (line == "--reopen") {
         reopens_ = true;

@@ -169,16 +169,17 @@ OdResult readAny(OdDbDatabase& drawing, const OdString& path, std::string_view d
 void noteSave(OdDbDatabase& drawing) {
   noteFolder(drawing);
   DrawingState& state = drawing.state();
-  if (state.keepsTimes) return;
+  if (state.file.keepsTimes) return;
   state.updated = OdDbDate::now();
   state.header[findHeaderVariable(L"LASTSAVEDBY")] = textVariable(L"LOGINNAME");
 }
 
 OdResult finish(OdDbDatabase& drawing, const OdString& path, std::string_view data, bool keepBackup) {
-  // Follows a symbolic link only if it still leads to the original file. Otherwise the link is replaced, since it may
-  // lead to another drawing of the user now.
+  // Follows a symbolic link only if it leads to the drawing's own file, which may have been moved there. Otherwise the
+  // link is replaced, since it may lead to another drawing.
+  const KnownFile& file = knownFile(drawing);
   const bool isOriginal =
-      isSamePath(path, drawing.originalFileName()) && realPath(path) == drawing.state().originalFile;
+      isSamePath(path, file.stamp.path) && (realPath(path) == file.target || !file.stamp.isReplaced());
   const Links links = isOriginal ? Links::kFollowed : Links::kReplaced;
   // The backup is stored beside the target of a link, as the folder of the link may be shared with others.
   const OdString backup =
@@ -320,6 +321,7 @@ OdResult OdDbDatabase::readDwgFile(const OdString& path, OdString* problem) {
 OdResult OdDbDatabase::dxfIn(const OdString& path, OdString* problem) { return readDrawingFile(*this, path, problem); }
 
 OdResult readDrawingFile(OdDbDatabase& drawing, const OdString& path, OdString* problem) {
+  knownFile(drawing).note(path);
   const FileBytes file(path);
   const OdResult result = resultOf(file, path);
   return result ? result : readAny(drawing, path, file.all(), problem);

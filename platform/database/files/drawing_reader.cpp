@@ -26,7 +26,6 @@
 #include "database/insertion_units.h"
 #include "database/named_tables.h"
 #include "database/object_access.h"
-#include "database/objects_of_class.h"
 #include "database/proxy.h"
 #include "database/slot.h"
 #include "database/styles/dimension_style.h"
@@ -366,7 +365,7 @@ void DrawingReader::findCodePage(OdString named) {
     form_.codePage = L"UTF-8";
   else if (!isNamed) {
     database_.setHeaderVar(L"DWGCODEPAGE", {RTSTR, form_.codePage});
-    database_.state().lacksCodePage = !in_.isAscii() && !in_.isUtf8(2);
+    knownFile(database_).lacksCodePage = !in_.isAscii() && !in_.isUtf8(2);
   }
 }
 
@@ -964,7 +963,7 @@ void DrawingReader::findUndefined() {
     const auto block = open<OdDbBlockTableRecord>(id);
     const bool isShown =
         what == NameOf::kLinetype ? !isNameOfSystem(name) : block && !block->getBlockReferenceIds().isEmpty();
-    if (isShown && !name.empty()) database_.state().undefined.insert(name);
+    if (isShown && !name.empty()) knownFile(database_).missingNames.insert(name);
   }
 }
 
@@ -1161,30 +1160,6 @@ OdDb::DwgVersion versionOfMark(std::string_view mark) {
   if (number >= 1015) return OdDb::k2000;
   if (number >= 1012) return OdDb::kR14;
   return OdDb::kR12;
-}
-
-void ensureFreeHandles(OdDbDatabase& drawing) {
-  const Unrecorded reading(&drawing);
-  Slots& slots = drawing.state().slots;
-  constexpr uint64_t newOnes = 0x1000000;  // more than users create before the drawing is read again
-  const auto hasRoom = [&] { return slots.nextHandle() <= greatestHandle - newOnes; };
-  if (hasRoom()) return;
-  std::vector<std::pair<OdDbObjectId, OdDbObjectIdArray>> orders;
-  for (OdDbObjectId id : objectsOfClass(drawing, OdDbSortentsTable::desc()))
-    orders.emplace_back(id, open<OdDbSortentsTable>(id)->getFullDrawOrder());
-  while (!hasRoom()) {
-    const auto moved = slots.renumberAfterGap();
-    for (OdDbObjectId id : moved.empty() ? OdDbObjectIdArray() : drawing.objectIds()) {
-      OdResBufList data = open<OdDbObject>(id)->xData();
-      const OdResBufList before = data;
-      for (OdResBuf& item : data) {
-        const auto at = item.type == 1005 ? moved.find(uint64_t(OdDbHandle(item.text()))) : moved.end();
-        if (at != moved.end()) item = {1005, OdDbHandle(at->second).ascii()};
-      }
-      if (!(data == before)) open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setXData(data);
-    }
-  }
-  for (const auto& [id, order] : orders) open<OdDbSortentsTable>(id, OdDb::kForWrite)->dealHandles(order);
 }
 
 ReadDrawing readDrawing(OdDbDatabase& database, GroupInput& input, bool isDxf) {

@@ -209,7 +209,7 @@ void DrawingWriter::header() {
   out_.word(1, markOfVersion(form_.version));
   const bool hasPage = form_.isDxf && form_.version < OdDb::k2007;
   if (hasPage) out_.text(999, remarkOn(form_.codePage));
-  if (!hasPage || !database_.state().lacksCodePage) {
+  if (!hasPage || !knownFile(database_).lacksCodePage) {
     out_.text(9, L"$DWGCODEPAGE");
     out_.text(3, form_.codePage);
   }

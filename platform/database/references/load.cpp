@@ -86,16 +86,12 @@ static std::shared_ptr<OdDbDatabase> readFile(const OdString& path, const Way& w
     return nullptr;
   }
   auto file = std::make_shared<OdDbDatabase>(false, true);
-  file->state().seen = FileStamp(path);
-  file->state().checksum = checksumOf(path);
+  knownFile(*file).checksum = checksumOf(path);
   OdString problem;
   result = readDrawingFile(*file, path, &problem);
   if (result && !problem.empty()) reportUnreadable(path, problem);
   if (result) return nullptr;
-  if (!problem.empty()) {
-    reportFailure(leftOutOfDrawing(displayedPath(path), problem));
-    file->state().isReadInPart = true;
-  }
+  if (!problem.empty()) reportFailure(leftOutOfDrawing(displayedPath(path), problem));
   file->setFilename(path);
   recallUnloaded(referencesOf(*file));
   loadNested(*file, way, loading);
@@ -110,13 +106,12 @@ static void noteFile(OdDbObjectId id, const OdDbDatabase& file) {
   setNote(id, {{1001, noteOfFile},
                {1040, file.tdcreate().days},
                {1040, file.tdupdate().days},
-               {1000, fromUtf8(file.state().checksum)}});
+               {1000, fromUtf8(knownFile(file).checksum)}});
 }
 static FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file) {
   const OdResBufList noted = reference.xData(noteOfFile);
   if (noted.size() != 4) return FileChange::kUnknown;
-  const OdString checksum = noted[3].text();  // earlier versions noted a second one behind a space
-  if (checksum.substr(0, checksum.find(L' ')) == fromUtf8(file.state().checksum)) return FileChange::kNone;
+  if (noted[3].text() == fromUtf8(knownFile(file).checksum)) return FileChange::kNone;
   const auto isSame = [](const OdResBuf& before, OdDbDate now) { return std::abs(before.real() - now.days) < 1e-8; };
   // Some programs write no dates, or always the same ones.
   const bool isEdited = file.tdcreate().days && isSame(noted[1], file.tdcreate()) && !isSame(noted[2], file.tdupdate());
@@ -390,6 +385,7 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
 }
 
 void loadReferences(OdDbDatabase& drawing) { loadMissing(drawing, referencesOf(drawing)); }
+bool isReloadingReference(const OdDbDatabase& drawing) { return drawing.state().isReloading; }
 
 OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   const auto block = open<OdDbBlockTableRecord>(id);
@@ -407,7 +403,7 @@ OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
 bool isOutdated(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   const DrawingState::Reference* file = block ? loadedFile(*block) : nullptr;
-  return file && file->drawing->state().seen.isReplaced(file->drawing->getFilename());
+  return file && knownFile(*file->drawing).stamp.isReplaced();
 }
 
 FileChange lastChangeOf(OdDbObjectId id) {

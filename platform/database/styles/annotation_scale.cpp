@@ -29,7 +29,7 @@ ModelScaleGuard::ModelScaleGuard(OdDbDatabase& drawing) : variables_(drawing) {
   followUpNow(&drawing);
 }
 
-bool hasStoredScaleList(const OdDbDatabase& drawing) { return !drawing.state().lacksScales; }
+bool hasStoredScaleList(const OdDbDatabase& drawing) { return !knownFile(drawing).lacksScales; }
 
 void OdDbScale::setScaleName(const OdString& name) { change(name_, name); }
 void OdDbScale::setPaperUnits(double units) { change(paperUnits_, units); }

@@ -12,11 +12,11 @@ OdString lockFileOfOtherProgram(const OdString& file);
 // Whether this program has the drawing open with unsaved changes. Set by the host.
 extern bool (*hasUnsavedChanges)(const OdString& path);
 
-class OpenFile {
+class FileLock {
  public:
-  explicit OpenFile(const OdString& path);
-  OpenFile(const OpenFile&) = delete;
-  ~OpenFile();
+  explicit FileLock(const OdString& path);
+  FileLock(const FileLock&) = delete;
+  ~FileLock();
   bool isOpenElsewhere();
   bool isAt(const OdString& path) const;  // compares the files, so a renamed folder doesn't matter
   bool isGone() const;                    // moved or deleted

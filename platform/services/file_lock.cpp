@@ -1,4 +1,4 @@
-#include "services/open_file.h"
+#include "services/file_lock.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -22,23 +22,23 @@ OdString lockFileOfOtherProgram(const OdString& file) {
   return {};
 }
 
-OpenFile::OpenFile(const OdString& path)
+FileLock::FileLock(const OdString& path)
     : path_(nativePath(path)), file_(diskAnswers(path_) ? open(path_.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC) : -1) {
   if (file_ >= 0) stat(folderOf(path_).c_str(), &folder_);
   isOpenElsewhere();
 }
 
-OpenFile::~OpenFile() {
+FileLock::~FileLock() {
   if (file_ >= 0 && diskAnswers(path_)) close(file_);  // closing would block if the disk doesn't respond
 }
 
-bool OpenFile::isOpenElsewhere() {
+bool FileLock::isOpenElsewhere() {
   if (!isOurs_ && file_ >= 0 && diskAnswers(path_))
     isOurs_ = flock(file_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
   return !isOurs_ && file_ >= 0;
 }
 
-bool OpenFile::isAt(const OdString& path) const {
+bool FileLock::isAt(const OdString& path) const {
   struct stat own, there;
   const std::string file = nativePath(path);
   return file_ >= 0 && diskAnswers(path_) && diskAnswers(file) && fstat(file_, &own) == 0 &&
@@ -47,14 +47,14 @@ bool OpenFile::isAt(const OdString& path) const {
 
 // When a network folder is unmounted, its empty mount point remains. Files saved there would be hidden once it is
 // mounted again.
-bool OpenFile::isDiskGone() const {
+bool FileLock::isDiskGone() const {
   struct stat now;
   if (file_ < 0 || !diskAnswers(path_) || stat(path_.c_str(), &now) == 0 || stat(folderOf(path_).c_str(), &now) != 0)
     return false;
   return now.st_dev != folder_.st_dev;
 }
 
-bool OpenFile::isGone() const {
+bool FileLock::isGone() const {
   struct stat now;
   return file_ >= 0 && diskAnswers(path_) && stat(path_.c_str(), &now) != 0;
 }
