@@ -188,6 +188,7 @@ bool CommandStream::read(std::string_view bytes) {
     run(bytes.substr(header));
   } catch (const EndOfData&) {
     picture_.dropPath();
+    sheet_.isCutOff = true;
   }
   return true;
 }

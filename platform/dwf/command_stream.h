@@ -18,8 +18,9 @@ class PlotLayers {
   std::map<OdString, int> numbers_;
 };
 
-// What an old file, which consists of the stream alone, says about its page.
+// What the stream says about the page. Packages describe their pages elsewhere.
 struct PlotSheet {
+  bool isCutOff = false;  // there are damaged or unknown commands; those before them were read
   OdString title;
   struct Paper {
     double width = 0, height = 0;
@@ -32,5 +33,5 @@ struct PlotSheet {
   double unitsPerDrawingUnit = 1;
 };
 
-// Returns false if the data isn't such a stream. What comes before a damaged part is kept.
+// Returns false if the data isn't such a stream.
 bool readCommandStream(std::string_view bytes, PagePicture& picture, PlotLayers& layers, PlotSheet& sheet);

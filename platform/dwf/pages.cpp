@@ -25,6 +25,7 @@ static ReaderEnd openFile(const ReaderRequest& request) {
 }
 
 static void tell(std::string& told) {
+  const std::vector<OdString>& layers = last->layers();  // reads the pages
   const auto line = [](OdString text) {
     std::ranges::replace_if(
         text, [](wchar_t c) { return c < L' '; }, L' ');
@@ -32,9 +33,10 @@ static void tell(std::string& told) {
   };
   for (const PlotFile::Page& page : last->pages()) {
     told += line(formatText(L"page 0 0 %.17g %.17g %d %s", page.width, page.height, page.units, page.name));
+    if (page.isDamaged) told += "damaged\n";
     for (const OdString& name : page.otherNames) told += line(L"called " + name);
   }
-  for (const OdString& layer : last->layers()) told += line(L"layer 1 " + layer);
+  for (const OdString& layer : layers) told += line(L"layer 1 " + layer);
 }
 
 static bool draw(const std::string* words, const ReaderRequest& request) {

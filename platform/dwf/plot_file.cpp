@@ -106,6 +106,7 @@ bool PlotFile::readOldFile() {
   if (!readCommandStream(bytes_, picture.content, layers_, sheet)) return false;
   knowsLayers_ = true;
   Page page{sheet.title, {}};
+  page.isDamaged = sheet.isCutOff;
   if (sheet.paper) {
     page.width = sheet.paper->width;
     page.height = sheet.paper->height;
@@ -271,6 +272,7 @@ PlotFile::Pictures PlotFile::readPage(size_t page) {
     if (comparable(source.file).ends_with(L".fpage")) {
       readFixedPage(source.file, picture.content);
     } else if (!read(source.file, bytes)) {
+      pages_[page].isDamaged = true;
       continue;
     } else if (source.kind == Source::kImage) {
       const std::optional<Pixels> pixels = decodeImageFile(bytes);
@@ -284,7 +286,7 @@ PlotFile::Pictures PlotFile::readPage(size_t page) {
       picture.content.fill(imagePattern(*pixels, corners[0], corners[1], corners[3]));
     } else {
       PlotSheet sheet;
-      readCommandStream(bytes, picture.content, layers_, sheet);
+      pages_[page].isDamaged |= !readCommandStream(bytes, picture.content, layers_, sheet) || sheet.isCutOff;
       correctRotated(picture.toPaper, picture.content.box(),
                      commonPart(source.clip, {{0, 0}, {pages_[page].width, pages_[page].height}}));
     }

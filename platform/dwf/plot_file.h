@@ -12,13 +12,14 @@ class PlotFile {
     double width = 0, height = 0;
     int units = 1;  // INSUNITS code
     double order = 0;
+    bool isDamaged = false;  // a part of it is missing; known when the page was read
   };
   // Returns null with the reason if the file can't be read.
   static std::unique_ptr<PlotFile> open(std::string bytes, const OdString& password, ReaderEnd& result);
   PlotFile(const PlotFile&) = delete;
 
   const std::vector<Page>& pages() const { return pages_; }
-  const std::vector<OdString>& layers();  // of all pages
+  const std::vector<OdString>& layers();  // of all pages, which it reads
   // Draws the part `shown` of the page, which is measured in its units, onto all pixels.
   bool draw(size_t page, const OdGeExtents2d& shown, PageLight light, Pixels& pixels);
 

@@ -150,6 +150,7 @@ std::shared_ptr<const PageFile> openPages(const char* reader, const OdString& pa
           page.name = fromUtf8(name);
           file->pages_.push_back(page);
         }
+        if (word == "damaged" && !file->pages_.empty()) file->pages_.back().isDamaged = true;
         if (word == "called" && lines.get() && std::getline(lines, name) && !file->pages_.empty())
           file->pages_.back().otherNames.push_back(fromUtf8(name));
         if (word == "layer" && lines >> isOn && lines.get() && std::getline(lines, name)) {

@@ -21,6 +21,7 @@ struct UnderlayItem {
   OdString name;
   OdGePoint2d least, most;             // extents in the page's own units
   int units = 1;                       // INSUNITS code
+  bool isDamaged = false;              // only a part of it can be drawn
   std::vector<OdString> otherNames{};  // by which drawings of other programs may refer to it
 };
 

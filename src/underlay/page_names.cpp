@@ -1,6 +1,7 @@
 #include "underlay/page_names.h"
 
 #include "controls/attach_dialog.h"
+#include "core/displayed_path.h"
 #include "core/path.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -86,6 +87,8 @@ OdDbObjectId definePage(const UnderlayKind& kind, const OdString& name, const Od
   definition->setItemName(page);
   definition->load();
   warnIfNotFoundLater(savedPath, path);
+  if (UnderlayItem item; definition->getUnderlayItem(item) && item.isDamaged)
+    kvutPrintf(Text{0, L"\n%s is damaged or incomplete. Only a part of \"%s\" is shown."}, displayedPath(path), page);
   const auto added = definitions->setAt(key, std::move(definition));
   return added ? added->objectId() : OdDbObjectId();
 }
