@@ -894,6 +894,7 @@ void CommandStream::textCommand() {
     readLineStyle();
   } else if (is("FillPattern")) {
     state_.hatch = hatchNamed(utf8(text()));
+    state_.hatchScale = 1;
     for (std::string_view option; !(option = in_.option()).empty(); in_.close())
       if (option == "FillPatternScale") state_.hatchScale = std::clamp(in_.number(), 0.01, 100.0);
   } else if (is("Layer")) {

@@ -64,8 +64,7 @@ std::unique_ptr<PlotFile> PlotFile::open(std::string bytes, const OdString& pass
   result = kUnreadable;
   const std::string_view start = std::string_view(file->bytes_).substr(0, 16);
   constexpr size_t header = 12;
-  const bool isPackage =
-      start.starts_with("PK") || (start.starts_with("(DWF V06.") && start.substr(header) == "PK\3\4");
+  const bool isPackage = start.starts_with("PK") || (start.starts_with("(DWF V06.") && start.find("PK\3\4") == header);
   if (!isPackage) {
     if (file->readOldFile()) result = kDone;
   } else if (file->archive_.openInMemory(file->bytes_, password)) {
@@ -295,11 +294,13 @@ PlotFile::Pictures PlotFile::readPage(size_t page) {
   return pictures;
 }
 
+static constexpr size_t mostPicturesKept = 4;
+
 const std::vector<OdString>& PlotFile::layers() {
   if (!std::exchange(knowsLayers_, true))
     for (size_t page = 0; page < pages_.size(); ++page) {
       Pictures pictures = readPage(page);
-      if (pages_.size() == 1) pictures_[page] = std::move(pictures);
+      if (page < mostPicturesKept) pictures_[page] = std::move(pictures);
     }
   return layers_.names();
 }
@@ -309,8 +310,7 @@ bool PlotFile::draw(size_t page, const OdGeExtents2d& shown, PageLight light, Pi
   if (!light.layersOn.empty()) layers();  // the numbers of layers depend on all pages
   auto known = pictures_.find(page);
   if (known == pictures_.end()) {
-    constexpr size_t most = 4;
-    if (pictures_.size() >= most) pictures_.clear();
+    if (pictures_.size() >= mostPicturesKept) pictures_.clear();
     known = pictures_.emplace(page, readPage(page)).first;
   }
   cairo_surface_t* const surface =

@@ -77,6 +77,13 @@ TEST(PublishedPlots, ReadBothCompressions) {
   EXPECT_EQ(pictureOf(header + "{\0\0\0\0\x10\0"s + unpacked + "}(EndOfDWF)"), plain);
 }
 
+// Rotated plots may count an axis down from the largest number.
+TEST(PublishedPlots, MoveRotatedPlotsOntoThePaper) {
+  const std::string far = std::to_string(2147483647 - 11000 + 1000),
+                    farther = std::to_string(2147483647 - 11000 + 9000);
+  EXPECT_EQ(pictureOf(header + "L " + far + ",1000 " + farther + ",6000"), pictureOf(header + "L 1000,1000 9000,6000"));
+}
+
 TEST(PublishedPlots, SurviveDamageAndMalice) {
   const std::string line = header + "L 1000,1000 9000,6000";
   const auto plain = pictureOf(line);

@@ -42,6 +42,7 @@ COMMANDS = {
     "ALIGN": ["S P P P P E Yes", "S P P E", "S P P P P P P"],
     "PDFADJUST": ["S Fade 40", "S Contrast 50", "S Monochrome Yes"],
     "DGNADJUST": ["S Fade 40", "S Monochrome Yes"],
+    "DWFADJUST": ["S Fade 40", "S Monochrome Yes"],
     "-IMAGEADJUST": ["S Brightness 40", "S Fade 30"],
     "TRANSPARENCY": ["S ON", "S OFF"],
     "XCLIP": ["ALL E Ne Yes Rectangular P P", "ALL E Ne Yes Polygonal P P P E", "ALL E OFf", "ALL E ON", "ALL E Delete",
@@ -286,6 +287,8 @@ COMMANDS = {
     "-IMAGE": ["Attach logo.png P 10 30", "Attach sign=logo.png P 5 0", "Detach logo", "Detach *", "Unload *", "Reload *"],
     "IMAGECLIP": ["L Delete", "L New Rectangular P P", "L New Polygonal P P P E", "L OFF", "P ON"],
     "-PDFATTACH": ["plan.pdf 1 P 1 0", "plan.pdf 1 P 0.1 30"],
+    "-DWFATTACH": ["sheet.dwf E P 1 0", "sheet.dwf E P 0.1 30"],
+    "DWFCLIP": ["P New Rectangular P P", "P Delete", "P OFF"],
     "PDFCLIP": ["P New Rectangular P P", "P New Invert Polygonal P P P E", "P Delete", "P OFF"],
     "-DIMSTYLE": ["Save D1", "Save D1 Yes", "ANnotative Yes D2 Restore D1", "Restore D1", "Restore Standard",
                   "Apply S", "Restore E P"],
@@ -380,6 +383,7 @@ def add_files(folder):
         program.save(folder, f"{folder}/{name}.dxf", f"{folder}/{name}.dwg")
     tests = os.path.join(os.path.dirname(os.path.realpath(__file__)), "../../tests")
     shutil.copy(f"{tests}/underlay/attach/plan.pdf", folder)
+    shutil.copy(f"{tests}/underlay/published_plot/sheet.dwf", folder)
     rows = b"".join(bytes((0, 9, y * 20, 90)) for y in range(8))  # one pixel wide
     chunks = [(b"IHDR", struct.pack(">IIBBBBB", 1, 8, 8, 2, 0, 0, 0)), (b"IDAT", zlib.compress(rows)), (b"IEND", b"")]
     with open(f"{folder}/logo.png", "wb") as file:
