@@ -78,6 +78,7 @@ class CommandStream {
     for (OdGePoint2d& p : points) p = step(isLong);
     return points;
   }
+  Points typedPoints() { return typedPoints(size_t(std::max(0, in_.integer()))); }  // with their number in front
   Points typedPoints(size_t count) {
     Points points;
     for (; count-- && in_.hasNumber();) points.push_back(in_.point());
@@ -171,6 +172,7 @@ class CommandStream {
   std::map<int, std::vector<double>> dashPatterns_;
   std::map<OdString, int> viewports_;
   std::map<int, std::shared_ptr<const Macro>> macros_;
+  size_t macrosLeft_ = 1'000'000;  // as they may draw each other
   size_t unpacked_ = 0;
 };
 
@@ -370,6 +372,7 @@ void CommandStream::markers(const Points& points) {
     if (known == macros_.end() || !draws()) return;
     const std::shared_ptr<const Macro> macro = known->second;
     for (const OdGePoint2d& p : points) {
+      if (!macrosLeft_--) throw EndOfData();
       const ScopedValue state(state_, state_);
       const ScopedValue origin(origin_, placed(p));
       const ScopedValue scale(scale_, scale_ * std::abs(state_.markerSize / macro->units));
@@ -540,14 +543,14 @@ bool CommandStream::shortCommand(uint8_t code) {
       for (size_t count = in_.binary<uint8_t>(); count--;) line(steps(2, false));
       return true;
     case 'P':
-      polygon(typedPoints(size_t(std::max(0, in_.integer()))));
+      polygon(typedPoints());
       return true;
     case 'p':
     case 0x10:
       polygon(points(code == 'p'));
       return true;
     case 'T':
-      triangles(typedPoints(size_t(std::max(0, in_.integer()))));
+      triangles(typedPoints());
       return true;
     case 't':
     case 0x14:
@@ -593,7 +596,7 @@ bool CommandStream::shortCommand(uint8_t code) {
       return true;
     }
     case 'B':
-      curve(typedPoints(size_t(std::max(0, in_.integer()))));
+      curve(typedPoints());
       return true;
     case 'b':
     case 0x02:
@@ -614,7 +617,7 @@ bool CommandStream::shortCommand(uint8_t code) {
       return true;
     }
     case 'M':
-      markers(typedPoints(size_t(std::max(0, in_.integer()))));
+      markers(typedPoints());
       return true;
     case 'm':
     case 0x8D:
@@ -743,9 +746,7 @@ void CommandStream::readFontOptions() {
   for (std::string_view option; !(option = in_.option()).empty(); in_.close()) {
     constexpr double normal = 1024;
     if (option == "Name") font.name = text();
-    if (option == "Charset") {
-      font.charset = charsetNamed(in_.word());
-    }
+    if (option == "Charset") font.charset = charsetNamed(in_.word());
     if (option == "Style") {
       font.style = 0;
       for (std::string_view word; !(word = in_.word()).empty();)
@@ -794,9 +795,8 @@ void CommandStream::readViewport() {
   constexpr int firstWithContour = 42;
   const OdString name = version_ < firstWithContour ? OdString() : text();
   bool isNew = version_ < firstWithContour;
-  std::vector<size_t> sizes{0};
-  Points points;
-  if (isNew) points = typedPoints(sizes[0] = size_t(std::max(0, in_.integer())));
+  Points points = isNew ? typedPoints() : Points();
+  std::vector<size_t> sizes{points.size()};
   for (std::string_view option; !(option = in_.option()).empty(); in_.close()) {
     if (option != "Contour") continue;
     sizes.assign(size_t(std::clamp(in_.integer(), 0, 1000)), 0);
@@ -836,17 +836,16 @@ void CommandStream::readPaper(std::string_view how) {
 }
 
 void CommandStream::readTypedImage(bool isGroup4) {
-  constexpr std::tuple<std::string_view, int, bool> formats[] = {
-      {"bitonal", 2, true}, {"group 3X", 3, true}, {"indexed", 4, false}, {"mapped", 5, true}, {"RGB", 6, false},
-      {"RGBA", 7, false},   {"JPEG", 8, false},    {"Group4", 9, false},  {"PNG", 12, false},  {"group 4X", 13, true}};
+  constexpr std::pair<const wchar_t*, int> formats[] = {
+      {L"bitonal", 2}, {L"group 3X", 3}, {L"indexed", 4}, {L"mapped", 5}, {L"RGB", 6},
+      {L"RGBA", 7},    {L"JPEG", 8},     {L"Group4", 9},  {L"PNG", 12},   {L"group 4X", 13}};
   const OdString name = text();
   in_.number();
   const int columns = in_.integer(), rows = in_.integer();
   const OdGePoint2d low = in_.point(), high = in_.point();
-  int code = 0;
-  for (const auto& [known, number, hasMap] : formats)
-    if (equalNoCase(OdString(known.begin(), known.end()), name)) code = number;
-  if (!code && isGroup4) code = 13;
+  int code = isGroup4 ? 13 : 0;
+  for (const auto& [known, number] : formats)
+    if (equalNoCase(known, name)) code = number;
   std::vector<uint32_t> map = colorMap_;
   for (std::string_view option; !(option = in_.option()).empty(); in_.close()) {
     if (option == "ColorMap") {
@@ -868,7 +867,6 @@ void CommandStream::readTypedImage(bool isGroup4) {
 
 void CommandStream::textCommand() {
   const std::string_view name = in_.word();
-  const auto many = [&] { return typedPoints(size_t(std::max(0, in_.integer()))); };
   const auto is = [&](std::string_view one) { return name == one; };
   if (is("EndOfDWF")) {
     in_.goTo(in_.place() + in_.left());
@@ -931,7 +929,7 @@ void CommandStream::textCommand() {
     for (size_t& size : rings) all += size = size_t(std::max(0, in_.integer()));
     contours(rings, typedPoints(all));
   } else if (is("Bezier")) {
-    curve(many());
+    curve(typedPoints());
   } else if (is("Gouraud") || is("GourLine")) {
     Points points;
     std::vector<uint32_t> colors;

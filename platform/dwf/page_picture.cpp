@@ -53,8 +53,8 @@ PagePicture::Path PagePicture::takePath(bool nonZero) {
 }
 
 void PagePicture::addMark(int pen, int area, bool nonZero) {
-  if (!hasPath()) return;
   Mark mark{takePath(nonZero), {}, pen, area, clip_, layer_};
+  if (mark.path.start == mark.path.end) return;
   for (size_t i = mark.path.start; i < mark.path.end; ++i) {
     const OdGePoint2d p = points_[i];
     if (!std::isfinite(p.x) || !std::isfinite(p.y)) return;

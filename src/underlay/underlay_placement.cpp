@@ -25,7 +25,8 @@ static constexpr struct {
 } units[] = {{4, {25585, L"MM"}},        {5, {25586, L"Centimeter"}}, {6, {25587, L"Meter"}},
              {7, {25588, L"Kilometer"}}, {1, {25582, L"Inch"}},       {2, {25583, L"Foot"}},
              {10, {25589, L"Yard"}},     {3, {25584, L"MILe"}},       {0, {25581, L"Unitless"}}};
-static constexpr Remembered<double> lastRotation{L"PDFATTACHCMD_VAR_ROTATE", RememberedFor::kProgram};
+static constexpr Remembered<double> lastPdfRotation{L"PDFATTACHCMD_VAR_ROTATE", RememberedFor::kProgram},
+    lastDwfRotation{L"DWFATTACHCMD_VAR_ROTATE", RememberedFor::kProgram};
 
 UnderlayPlacement::UnderlayPlacement(OdDbObjectId definition, OdString promptPrefix)
     : definition_(definition), promptPrefix_(std::move(promptPrefix)) {
@@ -86,6 +87,7 @@ void UnderlayPlacement::askUnits() {
 
 bool UnderlayPlacement::askRotation() {
   const bool isRemembered = !open<OdDbDgnDefinition>(definition_);  // for design files, the default is always 0
+  const auto& lastRotation = open<OdDbDwfDefinition>(definition_) ? lastDwfRotation : lastPdfRotation;
   const double usual = isRemembered ? lastRotation.get() : 0;
   const OdString shown = kvdbAngToS(usual + realVariable(L"ANGBASE"));
   const int status = ask(kRotation, prefixed(formatText(askTurn, shown)), kAcceptEnter | kAccept3dPoints);
