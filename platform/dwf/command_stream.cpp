@@ -172,8 +172,7 @@ class CommandStream {
   std::map<int, std::vector<double>> dashPatterns_;
   std::map<OdString, int> viewports_;
   std::map<int, std::shared_ptr<const Macro>> macros_;
-  size_t macrosLeft_ = 1'000'000;  // as they may draw each other
-  size_t unpacked_ = 0;
+  size_t macroSize_ = 0, unpacked_ = 0;  // bytes of all macros that were drawn, and of compressed parts
 };
 
 bool CommandStream::read(std::string_view bytes) {
@@ -372,7 +371,8 @@ void CommandStream::markers(const Points& points) {
     if (known == macros_.end() || !draws()) return;
     const std::shared_ptr<const Macro> macro = known->second;
     for (const OdGePoint2d& p : points) {
-      if (!macrosLeft_--) throw EndOfData();
+      constexpr size_t most = 100'000'000;  // macros may draw each other
+      if ((macroSize_ += macro->commands.size() + 1) > most) throw EndOfData();
       const ScopedValue state(state_, state_);
       const ScopedValue origin(origin_, placed(p));
       const ScopedValue scale(scale_, scale_ * std::abs(state_.markerSize / macro->units));

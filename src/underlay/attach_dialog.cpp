@@ -32,6 +32,7 @@ enum Control {
   kBrowse = 187,
   kPages = 1000,
   kPagesLabel = 398,
+  kPageSize = 1001,
   kUnits = 399,
   kMasterUnits = 247,
   kSubUnits = 312,
@@ -135,6 +136,7 @@ class UnderlayAttachDialog final : public AttachDialog {
   void showDrawingNotSaved(int formBefore) const override;
   void takeFile(const OdString& path);
   void nameChosen();
+  void showSize(const UnderlayItem& page);
   void browse();
 
   const KindOfDialog& of_;
@@ -184,26 +186,28 @@ void UnderlayAttachDialog::nameChosen() {
   name_ = underlayNameFor(of_.kind, path_);
   if (path_ == sources_[0].second) name_ = sources_[0].first.substr(0, sources_[0].first.find(L" - "));
   file_ = of_.kind.open(path_);
-  std::vector<OdString> names, tips;
+  std::vector<OdString> names;
   if (file_) {
-    for (const UnderlayItem& page : file_->pages()) {
-      const OdGeVector2d size = page.most - page.least;
-      names.push_back(page.name);
-      tips.push_back(
-          formatText(L"%s: %s × %s", page.name, kvdbRToS(size.x, kDecimal, 2), kvdbRToS(size.y, kDecimal, 2)));
-      if (page.units) tips.back() += L" " + insertionUnitName(page.units);
-    }
+    for (const UnderlayItem& page : file_->pages()) names.push_back(page.name);
   }
-  pages_.show(std::move(names), std::move(tips), [file = file_](int page, CSize room) -> HBITMAP {
+  const auto picture = [file = file_](int page, CSize room) -> HBITMAP {
     const OdGeVector2d size = file->pages()[size_t(page)].most - file->pages()[size_t(page)].least;
     if (!(size.x > 0) || !(size.y > 0)) return nullptr;
     const double scale = std::min(room.cx / size.x, room.cy / size.y);
     auto picture = std::make_shared<Pixels>(std::max(1, int(size.x * scale)), std::max(1, int(size.y * scale)));
     file->draw(page, {}, *picture, {.thinnestLine = 1});
     return picture;
-  });
+  };
+  SetDlgItemText(kPageSize, L"");
+  pages_.show(std::move(names), picture, [this](int page) { showSize(file_->pages()[size_t(page)]); });
   SetDlgItemText(kFoundIn, displayedPath(path_));
   showPath();
+}
+
+void UnderlayAttachDialog::showSize(const UnderlayItem& page) {
+  const OdGeVector2d size = page.most - page.least;
+  SetDlgItemText(kPageSize, formatText(L"%s × %s %s", kvdbRToS(size.x, kDecimal, 2), kvdbRToS(size.y, kDecimal, 2),
+                                       page.units ? insertionUnitName(page.units) : OdString()));
 }
 
 void UnderlayAttachDialog::browse() {

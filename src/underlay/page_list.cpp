@@ -5,15 +5,20 @@
 
 static constexpr int cellWidth = 65, cellHeight = 77, captionHeight = 14;
 
-void PageList::show(std::vector<OdString> names, std::vector<OdString> tips,
-                    std::function<HBITMAP(int, CSize)> picture) {
+void PageList::show(std::vector<OdString> names, std::function<HBITMAP(int, CSize)> picture,
+                    std::function<void(int)> chosen) {
   names_ = std::move(names);
-  tips_ = std::move(tips);
   picture_ = std::move(picture);
+  chosen_ = std::move(chosen);
   pictures_.assign(names_.size(), nullptr);
   selected_.clear();
   if (!names_.empty()) selected_ = {0};
   anchor_ = scroll_ = 0;
+  selectionChanged();
+}
+
+void PageList::selectionChanged() {
+  if (anchor_ < int(names_.size())) chosen_(anchor_);
   Invalidate();
 }
 
@@ -33,7 +38,7 @@ int PageList::pageAt(CPoint at) const {
 
 OdString PageList::GetToolTip(CPoint at) const {
   const int page = pageAt(at);
-  return page < 0 ? OdString() : tips_[size_t(page)];
+  return page < 0 ? OdString() : names_[size_t(page)];
 }
 
 void PageList::scrollTo(int position) {
@@ -95,7 +100,7 @@ void PageList::OnLButtonUp(UINT, CPoint at) {
     selected_ = {page};
     anchor_ = page;
   }
-  Invalidate();
+  selectionChanged();
 }
 
 void PageList::select(int page) {
@@ -105,7 +110,7 @@ void PageList::select(int page) {
   const CRect place = cell(page), room = GetClientRect();
   if (place.top < 0) scrollTo(scroll_ + place.top - 2);
   if (place.bottom > room.bottom) scrollTo(scroll_ + place.bottom - room.bottom + 2);
-  Invalidate();
+  selectionChanged();
 }
 
 void PageList::OnKeyDown(int key) {

@@ -8,9 +8,10 @@
 
 class PageList final : public CWnd {
  public:
-  // Creates thumbnails when they become visible. Initially selects the first page. `tips` appear under the mouse.
-  void show(std::vector<OdString> names, std::vector<OdString> tips,
-            std::function<HBITMAP(int page, CSize room)> picture);
+  // Creates thumbnails when they become visible. Initially selects the first page. `chosen` is called with the page
+  // that was selected last.
+  void show(std::vector<OdString> names, std::function<HBITMAP(int page, CSize room)> picture,
+            std::function<void(int page)> chosen);
   const std::set<int>& selection() const { return selected_; }
   OdString GetToolTip(CPoint at) const override;
 
@@ -28,10 +29,12 @@ class PageList final : public CWnd {
   int pageAt(CPoint at) const;  // -1 if there is none
   void scrollTo(int position);
   void select(int page);
+  void selectionChanged();
 
-  std::vector<OdString> names_, tips_;
+  std::vector<OdString> names_;
   std::vector<HBITMAP> pictures_;
   std::function<HBITMAP(int, CSize)> picture_;
+  std::function<void(int)> chosen_;
   std::set<int> selected_;
   int anchor_ = 0, scroll_ = 0;
   SlimScrollBar mark_;
