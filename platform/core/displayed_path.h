@@ -14,5 +14,6 @@ OdString displayedSource(const OdString& path);
 // The same, relative to a drawing or other file `work`: "notes.txt", "../Details/door.dxf". Absolute if they share only
 // the root, or if links are involved, as the user would misread a relative path then.
 OdString displayedSourceFrom(const OdString& work, const OdString& path);
-// Like displayedPath(), for a path stored in a drawing: a path from another machine is not changed.
+OdString withSlashes(OdString path);  // "..\a\b.dxf" → "../a/b.dxf"
+// Like displayedPath(), for a path stored in a drawing, which may be relative. One from another machine is not changed.
 OdString displayedSavedPath(std::wstring_view path);

@@ -280,12 +280,15 @@ OdString displayedPath(std::wstring_view path) {
   const bool isHere = isAbsolutePath(path) && !path.starts_with(L"\\\\");
   return isHere ? textOfNative(nativePath(path), L'/') : OdString(path);
 }
+OdString withSlashes(OdString path) {
+  std::ranges::replace(path, L'\\', L'/');
+  return path;
+}
 OdString displayedSource(const OdString& path) { return displayedPath(realPath(path)); }
 OdString displayedSourceFrom(const OdString& work, const OdString& path) {
   const OdString whole = displayedSource(path);
   if (work.empty()) return whole;
-  OdString way = relativePath(realPath(folderOf(work)), realPath(path));
-  std::ranges::replace(way, L'\\', L'/');
+  const OdString way = withSlashes(relativePath(realPath(folderOf(work)), realPath(path)));
   if (way.empty() || way.ends_with(L".." + whole)) return whole;  // they share only the root
   return way.starts_with(L"./") ? OdString(way.substr(2)) : way;
 }
@@ -364,6 +367,7 @@ bool isSamePath(std::wstring_view a, std::wstring_view b) {
 }
 
 OdString displayedSavedPath(std::wstring_view path) {
+  if (!isAbsolutePath(path)) return withSlashes(path);
   const size_t firstFolder = path.find_first_of(L"\\/", hasDrive(path) ? 3 : 1);
   return pathExists(path.substr(0, firstFolder)) ? displayedPath(path) : OdString(path);
 }

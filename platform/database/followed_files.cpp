@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "core/displayed_path.h"
 #include "core/equivalent_names.h"
 #include "core/moved_file.h"
 #include "core/network_disk.h"
@@ -155,8 +156,8 @@ OdResult storePath(const PathIn& place, const OdString& path) {
     OdResBufList data = object->xData(linkData);
     const size_t address = findAddresses(data)[place.index - firstLink], description = address + 2;
     // The description repeats the address if the user hasn't entered one.
-    if (description < data.size() && data[description] == data[address]) data[description] = {1000, path};
-    data[address] = {1000, path};
+    if (description < data.size() && data[description] == data[address]) data[description] = {1000, withSlashes(path)};
+    data[address] = {1000, withSlashes(path)};
     return object->setXData(data);
   }
   if (auto* material = castTo<OdDbMaterial>(object.get())) {

@@ -267,7 +267,7 @@ void CKvSubXRefCmd::editPaths() {
     OdString path;
     if (!askPath(reference, path)) break;
     if (path.empty()) continue;
-    if (path == reference.path && !isPathFromFile(reference.id)) {
+    if (withSlashes(path) == withSlashes(reference.path) && !isPathFromFile(reference.id)) {
       kvutPrintf(pathUnchanged);
     } else {
       changes.emplace_back(&reference, path);
