@@ -48,7 +48,8 @@ bool isChinese(wchar_t c) { return c >= 0x2E80 && c <= 0xFFDC && !(c >= 0xD800 &
 
 // A line must not start with a closing punctuation mark or end with an opening one.
 bool mayBreakBetween(const Piece& before, const Piece& behind) {
-  constexpr std::wstring_view closing = L"，。、；：！？）》】”’〉」』〕…％", opening = L"（《【“‘〈「『〔";
+  constexpr std::wstring_view closing = L"，。、；：！？）》】”’〉」』〕…％.,;:!?)]}%",
+                              opening = L"（《【“‘〈「『〔([{";
   const bool isClosing =
       behind.kind == Kind::word && !behind.text.empty() && closing.find(behind.text[0]) != closing.npos;
   const bool isOpening =

@@ -64,7 +64,7 @@ class FieldDialog final : public CKvUiDialog {
   void OnOK() override;
   void parseField();
   void kindChosen();
-  void showProperties(const OdString& chosen);
+  void showProperties();
   OdString propertyAt(int entry) const;
   void selectObject();
   void showValue() { SetDlgItemText(kValue, evaluate_(field()).text); }
@@ -73,6 +73,7 @@ class FieldDialog final : public CKvUiDialog {
   const FieldText field_;
   const std::function<FieldResult(const FieldText&)> evaluate_;
   OdDbObjectId object_;
+  OdString property_;  // of the field that the dialog started with
 };
 
 BOOL FieldDialog::OnInitDialog() {
@@ -106,8 +107,14 @@ void FieldDialog::parseField() {
   SetDlgItemText(kName, rest);
   SetDlgItemText(kFormat, format);
   if (kind != kObject) return;
-  if (!field_.objects.empty()) object_ = field_.objects[0];
-  showProperties(rest.mid(int(rest.rfind(L'.')) + 1));
+  if (!field_.objects.empty()) {
+    object_ = field_.objects[0];
+  } else if (const size_t unit = format.find(L"%ps[, "); unit != format.npos) {
+    // The factor of the last field was for the unit of its drawing.
+    SetDlgItemText(kFormat, OdString(format.substr(unit + 6)).trimRight(L"]"));
+  }
+  property_ = rest.mid(int(rest.rfind(L'.')) + 1);
+  showProperties();
 }
 
 void FieldDialog::kindChosen() {
@@ -131,7 +138,7 @@ void FieldDialog::kindChosen() {
   showValue();
 }
 
-void FieldDialog::showProperties(const OdString& chosen) {
+void FieldDialog::showProperties() {
   const CComboBox& names = item<CComboBox>(kProperty);
   names.ResetContent();
   if (const OdRxClass* type = object_.objectClass()) {
@@ -146,8 +153,9 @@ void FieldDialog::showProperties(const OdString& chosen) {
     }
   }
   names.SetCurSel(0);
-  for (int i = 0; i < names.GetCount(); ++i)
-    if (equalNoCase(propertyAt(i), chosen)) names.SetCurSel(i);
+  for (const OdString& wanted : {OdString(L"TextString"), property_})  // the first one is the most useful for texts
+    for (int i = 0; i < names.GetCount(); ++i)
+      if (equalNoCase(propertyAt(i), wanted)) names.SetCurSel(i);
   showValue();
 }
 
@@ -169,7 +177,7 @@ void FieldDialog::selectObject() {
     return;
   // Attributes are separate objects; other parts of a block reference are represented by the reference itself.
   object_ = open<OdDbAttribute>(picked.id) ? picked.id : picked.outermost();
-  showProperties(L"TextString");  // default property, the most useful one for texts
+  showProperties();
 }
 
 FieldText FieldDialog::field() const {
@@ -213,8 +221,10 @@ void FieldDialog::OnOK() {
 
 bool askField(CWnd* parent, FieldText& field, std::function<FieldResult(const FieldText&)> inCell) {
   const auto alone = [](const FieldText& text) { return evaluateField(text, nullptr, curDatabase()); };
-  FieldDialog dialog(parent, field, inCell ? std::move(inCell) : alone);
+  static FieldText last;  // offered for the next field, but without its objects
+  FieldDialog dialog(parent, field.isEmpty() ? last : field, inCell ? std::move(inCell) : alone);
   if (dialog.DoModal() != IDOK) return false;
   field = dialog.result;
+  last = {field.code, {}};
   return true;
 }

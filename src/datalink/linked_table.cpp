@@ -75,6 +75,12 @@ CellFormat formatOf(const CellLook& look) {
   return format;
 }
 
+// Letters and digits, and the dot in "plan.dwg".
+bool isOfWord(std::wstring_view text, size_t at) {
+  const auto isLetter = [&](size_t i) { return i < text.size() && std::iswalnum(wint_t(text[i])); };
+  return isLetter(at) || (text[at] == L'.' && at > 0 && isLetter(at - 1) && isLetter(at + 1));
+}
+
 // Breaks a word that is wider than its cell, at a hyphen or other punctuation if possible.
 OdString brokenWord(std::wstring_view word, double width, const std::function<double(std::wstring_view)>& widthOf) {
   OdString lines;
@@ -85,7 +91,7 @@ OdString brokenWord(std::wstring_view word, double width, const std::function<do
     const auto tried = std::views::iota(tooMany / 2 + 1, std::min(tooMany, word.size() + 1));
     size_t cut = *std::ranges::partition_point(tried, fits) - 1, sign = cut;
     if (cut == word.size()) break;
-    while (sign > 1 && std::iswalnum(wint_t(word[sign])) && std::iswalnum(wint_t(word[sign - 1]))) --sign;
+    while (sign > 1 && isOfWord(word, sign) && isOfWord(word, sign - 1)) --sign;
     if (sign > 1) cut = sign;
     lines += OdString(word.substr(0, cut)) + L"\n";
     word.remove_prefix(cut);
@@ -110,13 +116,13 @@ bool fitsInWorkbook(const OdString& text, const CellLook& look, double width) {
 double roomForWords(std::wstring_view text, double width, const std::function<double(std::wstring_view)>& widthOf) {
   const double most = 2 * width;
   const auto isDigit = [&](size_t at) { return at < text.size() && text[at] >= L'0' && text[at] <= L'9'; };
-  const auto isOfWord = [&](size_t at) {
-    return (text[at] < firstWithoutBlanks && std::iswalnum(wint_t(text[at]))) ||
+  const auto isKept = [&](size_t at) {
+    return (text[at] < firstWithoutBlanks && isOfWord(text, at)) ||
            (at > 0 && text[at] != L' ' && isDigit(at - 1) && isDigit(at + 1));
   };
   double room = width;
   for (size_t begin = 0, end; begin < text.size(); begin = end + 1) {
-    for (end = begin; end < text.size() && isOfWord(end);) ++end;
+    for (end = begin; end < text.size() && isKept(end);) ++end;
     if (const double word = end > begin ? widthOf(text.substr(begin, end - begin)) : 0; word <= most || isDigit(begin))
       room = std::max(room, word);
   }

@@ -22,7 +22,8 @@ class DataLinkUpdate {
   using Range = std::tuple<OdDbObjectId, OdDbObjectId, int, int>;  // table, link, first cell
   std::vector<DataLinkRecord> records_ = loadDataLinkRecords(true);
   std::set<Range> found_, updated_, extracted_;
-  std::set<OdString> unreadable_;  // workbooks
+  std::set<OdString> unreadable_;     // workbooks
+  std::set<OdString> missingSheets_;  // links and sheets
 };
 
 // Runs an extraction again and fills all of its tables. Set by the data extraction wizard.

@@ -310,16 +310,29 @@ void CKvEattextOptimizeDataPage::fill() {
 
 // ---- Sorting ----
 
+// Room 404a is between 404 and 406: a number at the start counts as such.
 struct SortKey {
-  OdString text;
-  std::optional<double> number{};
-
-  int compare(const SortKey& other) const {
-    if (bool(number) != bool(other.number) && !text.empty() && !other.text.empty()) return number ? -1 : 1;
-    if (!number || !other.number) return compareForSorting(text, other.text);
-    constexpr double sameNumber = 1e-6;
-    return std::abs(*number - *other.number) < sameNumber ? 0 : *number < *other.number ? -1 : 1;
+  explicit SortKey(const OdString& text) : rest(text) {
+    const size_t digits = std::min(text.find_first_not_of(L"0123456789"), text.size());
+    for (const size_t length : {text.size(), digits}) {
+      double value = 0;
+      if (!length || !distanceFromText(text.substr(0, length), value)) continue;
+      number = value;
+      rest = text.substr(length);
+      break;
+    }
   }
+  int compare(const SortKey& other) const {
+    constexpr double sameNumber = 1e-6;
+    if (isEmpty() != other.isEmpty()) return isEmpty() ? -1 : 1;
+    if (bool(number) != bool(other.number)) return number ? -1 : 1;
+    if (number && std::abs(*number - *other.number) >= sameNumber) return *number < *other.number ? -1 : 1;
+    return compareForSorting(rest, other.rest);
+  }
+  bool isEmpty() const { return !number && rest.empty(); }
+
+  std::optional<double> number;
+  OdString rest;
 };
 
 void CKvEattextOptimizeDataPage::sort() {
@@ -328,11 +341,8 @@ void CKvEattextOptimizeDataPage::sort() {
   // Computes the sort keys once for each row.
   std::vector<std::pair<std::vector<SortKey>, Row>> keyed;
   for (Row& row : rows_) {
-    std::vector<SortKey> keys(criteria.size());
-    for (size_t i = 0; i < keys.size(); ++i) {
-      keys[i].text = cell(row, int(columnNamed(criteria[i].column)));
-      if (double number; distanceFromText(keys[i].text, number)) keys[i].number = number;
-    }
+    std::vector<SortKey> keys;
+    for (const SortCriterion& one : criteria) keys.emplace_back(cell(row, int(columnNamed(one.column))));
     keyed.emplace_back(std::move(keys), std::move(row));
   }
   std::ranges::stable_sort(keyed, [&](const auto& a, const auto& b) {

@@ -6,6 +6,7 @@
 #include "controls/save_drawing.h"
 #include "core/at_start.h"
 #include "core/displayed_path.h"
+#include "core/failures.h"
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/run_mode.h"
@@ -169,7 +170,9 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     const Extraction& found = data.extraction;
     printNames(Text{0, L"\nObjects on layers that are off or frozen were also extracted: %s"}, found.hiddenLayers);
     printNames(Text{0, L"\nBlock arrays (MINSERT) are counted once, without their contents: %s"}, found.countedOnce);
-    printNames(Text{0, L"\nReferences missing from the list because they cannot be read: %s"}, found.missingReferences);
+    if (const auto& missing = found.missingReferences; !missing.empty())
+      reportFailure(formatText(Text{0, L"References missing from the list because they cannot be read: %s"},
+                               shortList({missing.begin(), missing.end()})));
     data.dataGrid = {};  // its lines refer to a page of the wizard
     return true;
   }
