@@ -223,7 +223,13 @@ const wchar_t* whyUnreadable(const OdString& path) {
                                                      : Text{0, L"no permission"};
 }
 
-// Error message for a drawing that couldn't be opened.
+// Names the backup beside a damaged drawing.
+OdString withBackup(const OdString& reason, const OdString& named) {
+  const OdString backup = backupOf(absolutePath(named));
+  if (isBackup(named) || !fileExists(backup)) return reason;
+  return formatText(Text{0, L"%s. Its previous version is in %s."}, reason, displayedPath(backup));
+}
+
 OdString reason(OdResult result, const OdString& named, const OdString& problem) {
   const OdString path = displayedPath(named);
   switch (result) {
@@ -235,10 +241,11 @@ OdString reason(OdResult result, const OdString& named, const OdString& problem)
     case eFileAccessErr:
       return formatText(Text{0, L"%s cannot be read: %s"}, path, whyUnreadable(named));
     case eNotADrawing:
-      if (!problem.empty()) return formatText(Text{0, L"%s cannot be read: %s"}, path, problem);
-      return formatText(Text{0, L"%s is not a supported drawing"}, path);
+      if (!problem.empty())
+        return withBackup(formatText(Text{0, L"%s cannot be read: %s"}, path, problem), named);
+      return withBackup(formatText(Text{0, L"%s is not a supported drawing"}, path), named);
     default:
-      return formatText(Text{0, L"%s is damaged: %s"}, path, problem);
+      return withBackup(formatText(Text{0, L"%s is damaged: %s"}, path, problem), named);
   }
 }
 

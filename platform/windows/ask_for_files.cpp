@@ -7,6 +7,7 @@
 #include "core/failures.h"
 #include "core/path.h"
 #include "core/run_mode.h"
+#include "core/short_list.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/followed_files.h"
@@ -24,8 +25,16 @@ static OdString listOf(const std::vector<NamedFile>& files) {
   return list;
 }
 
-static bool isAgreed(const wchar_t* question, const std::vector<NamedFile>& files, const MessageVerbs& verbs) {
-  return KvUiMessageBox(nullptr, (question + listOf(files)).c_str(), MB_YESNO | MB_ICONQUESTION, verbs) == IDYES;
+// Folders of the drawings or lists that name these files.
+static OdString foldersOf(const std::vector<NamedFile>& files) {
+  std::set<OdString> folders;
+  for (const NamedFile& one : files) folders.insert(inOneLine(displayedPath(folderOf(one.by))));
+  return shortList({folders.begin(), folders.end()});
+}
+
+static bool isAgreed(const Text& question, const std::vector<NamedFile>& files, const MessageVerbs& verbs) {
+  const OdString text = formatText(question, foldersOf(files)) + listOf(files);
+  return KvUiMessageBox(nullptr, text.c_str(), MB_YESNO | MB_ICONQUESTION, verbs) == IDYES;
 }
 
 bool askToRead(const std::vector<NamedFile>& wanted) {
@@ -36,15 +45,14 @@ bool askToRead(const std::vector<NamedFile>& wanted) {
   std::vector<NamedFile> files = unread(wanted);
   if (files.empty()) return true;
   if (!isInteractive()) {
-    constexpr Text refused{
-        0, L"Not read because they are outside the folder of the drawing (use --project FOLDER to allow it):"};
-    reportFailure(OdString(refused) + listOf(files));
+    constexpr Text refused{0, L"Not read because they are outside the folder %s (use --project FOLDER to allow it):"};
+    reportFailure(formatText(refused, foldersOf(files)) + listOf(files));
     return false;
   }
   std::vector<NamedFile> all = wanted;
   if (workingDatabase()) std::ranges::copy(textFilesNamedIn(*workingDatabase()), std::back_inserter(all));
   constexpr Text question{0,
-                          L"Read these files outside the folder of the drawing?\nThis applies to all drawings in that "
+                          L"Read these files outside the folder %s?\nThis applies to all drawings in that "
                           L"folder and to all files in the same folders as these files or in their subfolders.\n"};
   for (files = unread(all); !files.empty(); files = unread(all)) {
     files.resize(std::min(files.size(), mostShown));
@@ -59,12 +67,12 @@ bool askToWrite(const std::vector<NamedFile>& wanted) {
   std::erase_if(files, mayWrite);
   if (files.empty()) return true;
   if (!isInteractive()) {
-    constexpr Text refused{
-        0, L"Not written because they are outside the folder of the drawing (use --project FOLDER to allow it):"};
-    reportFailure(OdString(refused) + listOf(files));
+    constexpr Text refused{0,
+                           L"Not written because they are outside the folder %s (use --project FOLDER to allow it):"};
+    reportFailure(formatText(refused, foldersOf(files)) + listOf(files));
     return false;
   }
-  constexpr Text question{0, L"Write these files outside the folder of the drawing?\n"};
+  constexpr Text question{0, L"Write these files outside the folder %s?\n"};
   if (!isAgreed(question, files, {L"Write", L"Don't write"})) return false;
   std::ranges::for_each(files, allow);
   return true;
