@@ -1,8 +1,10 @@
-// Measures saving and opening a drawing with many objects of the usual kinds in each format: bench-files [objects]
+// Measures saving and opening a drawing with many objects of the usual kinds in each format, or only in one:
+// bench-files [objects [2013.dwg]]
 #include <malloc.h>
 
 #include <chrono>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 
 #include "blocks/block_reference.h"
@@ -77,6 +79,7 @@ int main(int count, char** arguments) {
   };
   int failures = 0;
   for (const auto& form : forms) {
+    if (count > 2 && std::strcmp(arguments[2], form.name)) continue;
     const OdString path = fromUtf8(folder + "/" + form.name);
     OdResult saved = eOk, opened = eOk;
     const double saving = secondsOf([&] { saved = form.save(path); }), before = megabytesInUse();

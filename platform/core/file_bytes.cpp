@@ -31,7 +31,7 @@ static off_t endOfData(int file, off_t size) {
 // until we are done. Where no lease is possible (some network drives, a file open for writing) the file is copied
 // instead.
 bool FileBytes::map(const OdString& path) {
-  constexpr off_t worthwhile = 32 << 20;
+  constexpr off_t worthwhile = 4 << 20;
   const std::string native = nativePath(path);
   if (isOnNetwork(native)) return false;
   file_ = open(native.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);

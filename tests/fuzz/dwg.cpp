@@ -29,7 +29,7 @@ extern "C" size_t LLVMFuzzerCustomMutator(uint8_t* data, size_t size, size_t mos
                                         "AcDb:AuxHeader", "AcDb:Template",    "AcDb:AcDsPrototype_1b", "AcDb:Header"};
   std::vector<DwgSection> sections;
   for (std::string_view name : names) {
-    std::string own = version == OdDb::k2007 ? sectionOf2007(file, name) : sectionOf(file, name);
+    std::string own(version == OdDb::k2007 ? sectionOf2007(file, name) : sectionOf(file, name));
     if (!own.empty()) sections.push_back({name, std::move(own)});
   }
   if (sections.empty()) return LLVMFuzzerMutate(data, size, most);

@@ -1,8 +1,7 @@
 #include "database/files/dwg_file.h"
 
-#include <future>
-
 #include "core/memory_budget.h"
+#include "core/on_threads.h"
 #include "database/files/bit_output.h"
 #include "database/files/drawing_reader.h"
 #include "database/files/dwg_class_layouts.h"
@@ -71,7 +70,7 @@ void DwgFile::findParts(std::string_view file) {
     summary_ = part("AcDb:SummaryInfo");
     classes = part("AcDb:Classes");
     map = part("AcDb:Handles");
-    const std::string settings = part("AcDb:Template");  // its last number
+    const std::string settings(part("AcDb:Template"));  // its last number
     measurement_ = int(numberAt(settings, std::max<size_t>(settings.size(), 2) - 2, 2));
     ownObjects_ = part("AcDb:AcDbObjects");
     objectData_ = ownObjects_;
@@ -219,7 +218,9 @@ const DwgFileType& DwgFile::typeOf(int number) const {
 // ---- Objects ----
 
 void DwgFile::readMap(std::string_view map) {
-  MemoryBudget wanted(4);  // sorting takes four times as much
+  MemoryBudget wanted(4);         // sorting takes four times as much
+  constexpr size_t shortest = 2;  // bytes of an entry
+  objects_.reserve(map.size() / shortest);
   for (size_t at = 0; at + 2 < map.size();) {
     const size_t size = size_t(uint8_t(map[at])) << 8 | uint8_t(map[at + 1]), end = std::min(at + size, map.size());
     if (size <= 2) break;
@@ -378,16 +379,10 @@ class DwgFile::Sorter {
   void begin(Section section) { add(kSection, section); }
 
   void readAllFacts() {
-    constexpr size_t worthwhile = 50'000;  // objects for a thread
-    std::vector<std::future<void>> reading;
-    for (size_t next = 0; next < facts_.size(); next += worthwhile) {
-      const size_t end = std::min(facts_.size(), next + worthwhile);
-      const auto how = end < facts_.size() ? std::launch::async | std::launch::deferred : std::launch::deferred;
-      reading.push_back(std::async(how, [this, next, end] {
-        for (size_t i = next; i < end; ++i) readFacts(uint32_t(i));
-      }));
-    }
-    for (auto& one : reading) one.get();
+    constexpr size_t worthwhile = 20'000;  // objects for a thread
+    onThreads(facts_.size(), worthwhile, [this](size_t i, size_t end) {
+      for (; i < end; ++i) readFacts(uint32_t(i));
+    });
     // In a damaged file objects may lie within each other, so that it would take forever.
     size_t left = 2 * file_.objectData_.size();
     for (Facts& facts : facts_) {

@@ -111,7 +111,8 @@ class DwgFile final : public DwgRecords {
   OdDb::DwgVersion version_ = OdDb::k2018;
   int codePage_ = 30, release_ = 0;
   bool isR13_ = false, isMapLost_ = false;
-  std::string ownObjects_, headerPart_, bodyPart_, summary_;
+  RawBytes ownObjects_;
+  std::string headerPart_, bodyPart_, summary_;
   std::string_view objectData_;
   std::vector<Place> objects_;  // by handle
   std::vector<DwgFileClass> classes_;

@@ -549,7 +549,7 @@ static uint64_t numberInOrder(std::vector<BufferedObject>& objects, GroupBuffer&
     }
     if (object.handle && !isEnd) all.push_back(object.handle);
   }
-  std::ranges::sort(all);
+  if (!std::ranges::is_sorted(all)) std::ranges::sort(all);
   const auto partsOf = [&](const BufferedObject* entity) -> const Held& {
     static const Held none;
     const auto at = parts.find(entity->handle);
@@ -567,7 +567,8 @@ static uint64_t numberInOrder(std::vector<BufferedObject>& objects, GroupBuffer&
     for (const BufferedObject* object : held) numbers[object->handle] = nextHandle++;
   };
   for (auto& [owner, held] : entities) {
-    std::ranges::sort(held, {}, &BufferedObject::handle);  // the draw order may depend on the handles
+    if (!std::ranges::is_sorted(held, {}, &BufferedObject::handle))  // the draw order may depend on the handles
+      std::ranges::sort(held, {}, &BufferedObject::handle);
     const auto block = blocks.find(owner), nextBlock = std::next(block);
     const uint64_t end = nextBlock == blocks.end() ? UINT64_MAX : nextBlock->first;
     const auto isOutside = [&](const BufferedObject* object) { return object->handle < owner || object->handle > end; };

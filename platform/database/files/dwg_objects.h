@@ -22,7 +22,7 @@ class DwgIndex {
   bool since(OdDb::DwgVersion first) const { return version_ >= first; }  // whether the file has at least that version
   OdDb::DwgVersion version() const { return version_; }
 
-  bool isHeld(uint64_t handle) const { return rows_.contains(handle); }
+  bool isHeld(uint64_t handle) const { return std::ranges::binary_search(held_, handle); }
   const DwgClassLayout* rowOf(const BufferedObject& object) const;
   int classNumber(std::string_view type) const;
   std::string_view typeOf(const BufferedObject& object) const;  // that of the class that a proxy stands for
@@ -41,7 +41,7 @@ class DwgIndex {
   struct Neighbours {
     uint64_t previous = 0, next = 0;
   };
-  Neighbours neighbours(uint64_t entity) const;
+  Neighbours neighbours(uint64_t entity) const;                          // only versions before 2004 store them
   uint64_t record(std::string_view table, std::string_view name) const;  // 0 if there is none
   const std::vector<const BufferedObject*>& records(std::string_view table) const;
   uint64_t table(std::string_view name) const;
@@ -73,7 +73,7 @@ class DwgIndex {
   DxfText text_;
   mutable ThreadLock<> encoding_;  // objects are written on several threads
   int codePage_;
-  std::unordered_map<uint64_t, const DwgClassLayout*> rows_;
+  std::vector<uint64_t> held_;  // handles of all objects in the file, sorted
   std::unordered_map<uint64_t, Contents> contents_;
   std::unordered_map<uint64_t, Neighbours> neighbours_;
   std::unordered_map<std::string_view, std::vector<const BufferedObject*>> tables_;

@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstdint>
 #include <map>
 
+#include "core/on_threads.h"
 #include "database/files/bit_output.h"
 #include "database/files/drawing_writer.h"
 #include "database/files/page_compression.h"
@@ -61,18 +63,23 @@ class SectionWriter {
   void writeSection(const DwgSection& section, size_t number) {
     const size_t pageSize = section.plainPage ? section.plainPage : packedPage;
     first_.push_back(pages_.size());
-    for (size_t offset = 0; offset < section.data.size(); offset += pageSize) {
-      std::string data = section.data.substr(offset, pageSize);
-      data.resize(pageSize);
-      if (!section.plainPage) data = compressPage(data);
-      Page page{file_.size(), 0, data.size(), offset};
+    std::vector<std::string> contents((section.data.size() + pageSize - 1) / pageSize);
+    onThreads(contents.size(), pagesAtOnce, [&](size_t i, size_t end) {
+      for (; i < end; ++i) {
+        contents[i] = section.data.substr(i * pageSize, pageSize);
+        contents[i].resize(pageSize);
+        if (!section.plainPage) contents[i] = compressPage(contents[i]);
+      }
+    });
+    for (size_t offset = 0; const std::string& data : contents) {
+      Page page{file_.size(), 0, data.size(), std::exchange(offset, offset + pageSize)};
       const uint32_t dataSum = checksum(data, 0);
       constexpr size_t pageHead = 0x20;
       const size_t wholeSize = (pageHead + data.size() + alignment - 1) / alignment * alignment;
       const auto head = [&](uint32_t sum) {
         std::string head;
         for (uint64_t value : {uint64_t(kData), uint64_t(number), uint64_t(data.size()), uint64_t(wholeSize),
-                               uint64_t(offset), uint64_t(0), uint64_t(sum), uint64_t(dataSum)}) {
+                               uint64_t(page.offset), uint64_t(0), uint64_t(sum), uint64_t(dataSum)}) {
           appendInt32(head, value);
         }
         return head;
@@ -80,7 +87,8 @@ class SectionWriter {
       std::string veiled = head(checksum(head(0), dataSum));
       const uint32_t mask = 0x4164536B ^ uint32_t(page.at);
       for (size_t i = 0; i < veiled.size(); ++i) veiled[i] = char(veiled[i] ^ mask >> i % 4 * 8);
-      file_ += veiled + data;
+      file_ += veiled;
+      file_ += data;
       close(page);
     }
   }
@@ -251,7 +259,7 @@ static std::string secretOf(std::string_view file) {
 }
 
 // Without their maps, pages are known by their heads, and what belongs together by how it begins.
-static std::string searchedSection(std::string_view file, std::string_view name) {
+static RawBytes searchedSection(std::string_view file, std::string_view name) {
   constexpr std::pair<std::string_view, std::string_view> beginnings[] = {
       {"AcDb:AcDbObjects", {"\xCA\x0D\0\0", 4}},
       {"AcDb:Header", "\xCF\x7B\x1F\x23\xFD\xDE\x38\xA9"},
@@ -273,12 +281,14 @@ static std::string searchedSection(std::string_view file, std::string_view name)
       section.resize(place);
       section += decompressPage(data, packedPage);
     }
-    return section;
+    RawBytes all(section.size());
+    section.copy(all.data(), all.size());
+    return all;
   }
   return {};
 }
 
-std::string sectionOf(std::string_view file, std::string_view name, PageSums* sums) {
+RawBytes sectionOf(std::string_view file, std::string_view name, PageSums* sums) {
   const std::string secret = secretOf(file);
   std::map<uint64_t, size_t> places;  // of the pages
   const std::string pages = unpackedMap(file, headSize + numberAt(secret, 0x54, 8));
@@ -302,18 +312,25 @@ std::string sectionOf(std::string_view file, std::string_view name, PageSums* su
                  pageSize = numberAt(sections, at + 12, 4);
     const bool isPacked = numberAt(sections, at + 20, 4) == 2;
     at += sectionHead;
-    std::vector<std::string_view> pages;
+    struct Page {
+      std::string_view data;
+      uint64_t sum;
+    };
+    std::vector<Page> pages;
     for (size_t i = 0; i < count && at < sections.size(); ++i, at += entry) {
+      constexpr size_t sizeAt = 8, sumAt = 0x1C;
       const size_t page = places[numberAt(sections, at, 4)];
       const uint32_t mask = 0x4164536B ^ uint32_t(page);
-      pages.push_back(from(file, page + pageHead).substr(0, numberAt(file, page + 8, 4) ^ mask));
-      if (!sums) continue;
-      constexpr size_t sumAt = 0x1C;
-      ++sums->count;
-      sums->damaged += checksum(pages.back(), 0) != (numberAt(file, page + sumAt, 4) ^ mask);
+      pages.push_back({from(file, page + pageHead).substr(0, numberAt(file, page + sizeAt, 4) ^ mask),
+                       numberAt(file, page + sumAt, 4) ^ mask});
     }
-    return joinPages(pages.size(), size, pageSize,
-                     [&](size_t i) { return isPacked ? decompressPage(pages[i], pageSize) : std::string(pages[i]); });
+    std::atomic<int> damaged = 0;
+    RawBytes all = joinPages(pages.size(), size, pageSize, [&](size_t i) {
+      damaged += checksum(pages[i].data, 0) != pages[i].sum;
+      return isPacked ? decompressPage(pages[i].data, pageSize) : std::string(pages[i].data);
+    });
+    if (sums) *sums = {sums->count + int(pages.size()), sums->damaged + damaged};
+    return all;
   }
   return searchedSection(file, name);
 }

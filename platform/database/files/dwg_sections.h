@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "database/filer.h"
+#include "database/files/page_compression.h"
 
 struct DwgSection {
   std::string_view name;
@@ -25,6 +26,6 @@ constexpr size_t largestSection(std::string_view file) {
 struct PageSums {
   int count = 0, damaged = 0;  // pages, and those with wrong checksums
 };
-std::string sectionOf(std::string_view file, std::string_view name, PageSums* sums = nullptr);
+RawBytes sectionOf(std::string_view file, std::string_view name, PageSums* sums = nullptr);
 
 std::string fileOfSections(const std::vector<DwgSection>& sections, OdDb::DwgVersion version, int codePage);

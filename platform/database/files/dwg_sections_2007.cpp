@@ -4,6 +4,7 @@
 #include <bit>
 #include <map>
 
+#include "core/on_threads.h"
 #include "database/files/bit_output.h"
 #include "database/files/dwg_pages_2007.h"
 #include "database/files/page_compression.h"
@@ -131,11 +132,23 @@ class SectionWriter2007 {
                      2 * (section.name.size() + 1), 0, uint64_t(section.plainPage ? kPlain : kCompressed), pages});
     for (char letter : section.name) (entries += letter) += '\0';
     entries.append(2, '\0');
-    for (size_t offset = 0; offset < section.data.size(); offset += pageSize) {
-      const std::string data = section.data.substr(offset, pageSize), content = section.plainPage ? data : packed(data);
-      int64s(entries, {offset, pageSize, firstPage + sizes_.size(), data.size(), content.size(), sumOfContents(data),
-                       sumOfPage(content)});
-      addPage(section.plainPage ? plainPage(data, pageSize) : compressedPage(content));
+    struct Page {
+      uint64_t size, packedSize, sum, packedSum;
+      std::string content;
+    };
+    std::vector<Page> all(pages);
+    onThreads(pages, pagesAtOnce, [&](size_t i, size_t end) {
+      for (; i < end; ++i) {
+        const std::string data = section.data.substr(i * pageSize, pageSize);
+        const std::string content = section.plainPage ? data : packed(data);
+        all[i] = {data.size(), content.size(), sumOfContents(data), sumOfPage(content),
+                  section.plainPage ? plainPage(data, pageSize) : compressedPage(content)};
+      }
+    });
+    for (size_t offset = 0; const Page& page : all) {
+      int64s(entries, {std::exchange(offset, offset + pageSize), pageSize, firstPage + sizes_.size(), page.size,
+                       page.packedSize, page.sum, page.packedSum});
+      addPage(page.content);
     }
   }
 
@@ -266,7 +279,7 @@ enum HeadNumber {
   kSectionMapRepeats = 27
 };
 
-std::string sectionOf2007(std::string_view file, std::string_view name) {
+RawBytes sectionOf2007(std::string_view file, std::string_view name) {
   const auto from = [&](size_t at) { return file.substr(std::min(at, file.size())); };
   constexpr size_t outerSize = 717, blocks = 3, packedAt = 32, headSize = 34 * 8;
   const std::string outer = withoutParities(from(headAt), blocks, outerSize, PageKind2007::kSystem);

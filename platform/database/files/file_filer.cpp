@@ -121,6 +121,8 @@ const FileWriter::Class& FileWriter::classAtHand() {
   const auto [at, isNew] = classes_.try_emplace(class_);
   Class& found = at->second;
   if (!isNew) return found;
+  if (std::ranges::all_of(class_, [](wchar_t c) { return c > L' ' && c < 127 && c != L'^' && c != L'\\'; }))
+    found.marker = utf8(class_);
   if (!form_.isDxf || form_.version == OdDb::k2018) return found;
   // These versions support text backgrounds.
   if (form_.isBits && form_.version >= OdDb::k2004 && class_ == L"AcDbMText") return found;
@@ -138,7 +140,7 @@ void FileWriter::beginClass(std::wstring_view name) {
   isEntity_ |= name == L"AcDbEntity";
   const Class& known = classAtHand();
   newer_ = known.newer;
-  if (!form_.isOldest()) out_.text(100, name);
+  if (!form_.isOldest()) known.marker.empty() ? out_.text(100, name) : out_.word(100, known.marker);
   if (inPaperSpace_ && name == L"AcDbEntity") out_.integer(67, 1);
 }
 

@@ -80,6 +80,7 @@ class FileWriter final : public OdDbDxfFiler {
     bool onlyAgain;  // only the second occurrence of this group is new
   };
   struct Class {
+    std::string marker;  // its name, unless it has unusual characters
     std::vector<NewerGroup> newer;
   };
   const Class& classAtHand();

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
-#include <future>
 #include <vector>
 
 #include "core/memory_budget.h"
+#include "core/on_threads.h"
 
 namespace {
 
@@ -127,26 +127,20 @@ std::string decompressPage(std::string_view packed, size_t size) {
   return out;
 }
 
-std::string joinPages(size_t count, size_t size, size_t pageSize, const std::function<std::string(size_t)>& page) {
-  constexpr size_t worthwhile = 1 << 22, most = 8;  // bytes for a thread, and threads
-  const size_t each = std::max<size_t>(worthwhile / std::max<size_t>(pageSize, 1), 1);
-  const auto how = count > each ? std::launch::async | std::launch::deferred : std::launch::deferred;
-  std::string all;
-  MemoryBudget wanted(1);
-  for (size_t next = 0; next < count && all.size() < size;) {
-    std::vector<std::future<std::string>> pieces;
-    for (; next < count && pieces.size() < most; next += each) {
-      pieces.push_back(std::async(how, [&page, next, end = std::min(count, next + each)] {
-        std::string piece;
-        for (size_t i = next; i < end; ++i) piece += page(i);
-        return piece;
-      }));
+RawBytes::RawBytes(size_t size) : size_(size) {
+  MemoryBudget(1).add(size);
+  bytes_ = std::make_unique_for_overwrite<char[]>(size);
+}
+
+RawBytes joinPages(size_t count, size_t size, size_t pageSize, const std::function<std::string(size_t)>& page) {
+  pageSize = std::min(pageSize, size);
+  RawBytes all(std::min(size, count * pageSize));
+  onThreads(count, pagesAtOnce, [&](size_t i, size_t end) {
+    for (; i < end && i * pageSize < all.size(); ++i) {
+      char* const to = all.data() + i * pageSize;
+      const size_t room = std::min(pageSize, all.size() - i * pageSize), filled = page(i).copy(to, room);
+      std::fill(to + filled, to + room, '\0');
     }
-    for (auto& piece : pieces) {
-      all += piece.get();
-      wanted.add(worthwhile);
-    }
-  }
-  all.resize(std::min(all.size(), size));
+  });
   return all;
 }

@@ -1,11 +1,27 @@
 // LZ77 compression for the pages of .dwg files since version 2004.
 #pragma once
 #include <functional>
+#include <memory>
 #include <string>
 
 std::string compressPage(std::string_view page);
 std::string decompressPage(std::string_view packed, size_t size);  // shorter if it is damaged
+constexpr size_t pagesAtOnce = 16;                                 // that are worth a thread
 constexpr size_t largestUnpacked = 1 << 24;                        // damaged files may state any size
 
-// Concatenates decompressed pages, of which `page` returns one, until there are `size` bytes. Uses several threads.
-std::string joinPages(size_t count, size_t size, size_t pageSize, const std::function<std::string(size_t)>& page);
+// A buffer whose memory is first touched by the threads that fill it.
+class RawBytes {
+ public:
+  RawBytes() = default;
+  explicit RawBytes(size_t size);
+  operator std::string_view() const { return {bytes_.get(), size_}; }
+  char* data() { return bytes_.get(); }
+  size_t size() const { return size_; }
+
+ private:
+  std::unique_ptr<char[]> bytes_;
+  size_t size_ = 0;
+};
+
+// Joins decompressed pages, of which `page` returns one, on several threads. Missing data are zeros.
+RawBytes joinPages(size_t count, size_t size, size_t pageSize, const std::function<std::string(size_t)>& page);
