@@ -3,6 +3,8 @@
 #include "blocks/attribute.h"
 #include "core/at_start.h"
 #include "database/database.h"
+#include "database/drawing_state.h"
+#include "database/field_guard.h"
 #include "database/files/file_filer.h"
 #include "database/objects_of_class.h"
 #include "database/upcalls.h"
@@ -30,6 +32,7 @@ void join(OdDbObjectId id) {
   }
   const auto text = open<OdDbText>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   text->setXData({{1001, application}});
+  const FieldGuard sameText(*text);
   const auto take = [&](std::unique_ptr<OdDbMText> lines) {
     lines->setContents(contents);
     lines->setWidth(std::max(data[3].real(), 0.0));
@@ -51,9 +54,12 @@ void joinAll(OdDbDatabase* drawing) {
     for (OdDbObjectId id : objectsOfClass(*drawing, type)) join(id);
   }
   // Later versions store both forms. The multiline text has priority.
-  for (OdDbObjectId id : objectsOfClass(*drawing, OdDbAttribute::desc()))
-    if (open<OdDbAttribute>(id)->isMTextAttribute())
-      open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer)->updateMTextAttribute();
+  for (OdDbObjectId id : objectsOfClass(*drawing, OdDbAttribute::desc())) {
+    if (!open<OdDbAttribute>(id)->isMTextAttribute()) continue;
+    const auto attribute = open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    const FieldGuard sameText(*attribute);
+    attribute->updateMTextAttribute();
+  }
 }
 
 const AtStart isSet([] { addDefaultContents(joinAll); });

@@ -3,6 +3,7 @@
 #include "core/at_start.h"
 #include "database/database.h"
 #include "database/extended_data.h"
+#include "database/field_guard.h"
 #include "database/files/drawing_writer.h"
 #include "database/objects_of_class.h"
 #include "database/upcalls.h"
@@ -79,6 +80,7 @@ void join(OdDbMText& text, OdResBufList data) {
       parts.push_back(next->contents());
       next->erase();
     }
+    const FieldGuard sameText(text);
     text.setContents(wholeText(text.textHeight(), parts));
     if (columns.width > 0 && columns.count != 1) {
       text.setColumns(columns);
