@@ -1,5 +1,6 @@
-// Loads and saves images: PNG, BMP, JPEG and TIFF; GIF, TGA and PCX can only be read. Files are read by a sandboxed
-// program and written by a library that is loaded on first use.
+// Loads and saves images: PNG, BMP, JPEG and TIFF; GIF, TGA, PCX, scans (CALS), PICT, the first frame of FLIC and
+// satellite images (.bil, .bsq with a header file) can only be read. Files are read by a sandboxed program and written
+// by a library that is loaded on first use.
 #pragma once
 #include <memory>
 #include <string_view>
@@ -29,7 +30,10 @@ std::shared_ptr<const Pixels> withJpegFile(Pixels pixels, std::string_view file)
 const JpegFile* jpegOf(const std::shared_ptr<const Pixels>& pixels);  // null: there is none
 // The size and the information alone.
 bool readImageInfo(std::wstring_view path, int& width, int& height, ImageInfo& info);
-// Whether the end of a PNG or JPEG file is missing. Its lower part then appears grey.
+// Satellite images (.bil, .bsq) are bare numbers. Returns the text file beside them that describes these; empty if
+// there is none or the picture needs none.
+OdString headerFileOf(std::wstring_view picture);
+// Whether the end of a PNG or JPEG file or of a scan is missing. Its lower part then appears grey or white.
 bool isPictureCutOff(std::wstring_view path);
 // The file extension determines the format.
 bool saveImage(std::wstring_view path, const Pixels& pixels, double resolution = 0);

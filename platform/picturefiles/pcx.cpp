@@ -11,6 +11,10 @@ constexpr size_t headerSize = 128, paletteSize = 768;
 int byteAt(std::string_view file, size_t at) { return uint8_t(file[at]); }
 int wordAt(std::string_view file, size_t at) { return byteAt(file, at) | byteAt(file, at + 1) << 8; }
 
+bool isPcx(std::string_view file) {
+  return file.size() > headerSize && file[0] == 10 && byteAt(file, 1) <= 5 && file[2] == 1;
+}
+
 bool readHeader(std::string_view file, Header& header) {
   if (!isPcx(file)) return false;
   header = {byteAt(file, 3),
@@ -62,12 +66,6 @@ std::string_view paletteOf(std::string_view file, const Header& header) {
   return isAtEnd ? file.substr(mark + 1) : file.substr(16, 48);
 }
 
-}  // namespace
-
-bool isPcx(std::string_view file) {
-  return file.size() > headerSize && file[0] == 10 && byteAt(file, 1) <= 5 && file[2] == 1;
-}
-
 bool readPcx(std::string_view file, int& width, int& height, ImageInfo& info, Pixels* pixels) {
   Header header;
   if (!readHeader(file, header)) return false;
@@ -104,3 +102,7 @@ bool readPcx(std::string_view file, int& width, int& height, ImageInfo& info, Pi
   *pixels = rows.take();
   return true;
 }
+
+}  // namespace
+
+const OwnFormat pcxFormat{isPcx, readPcx};

@@ -14,13 +14,18 @@ CNavFilter drawingFiles() { return {Text{20463, L"Drawing"}, L"*.dwg;*.dxf"}; }
 
 CNavFilterArray pictureFilters() {
   return {{Text{26723, L"All image files"}, picturePatterns},
-          {L"BMP", L"*.bmp"},
+          {L"BMP", L"*.bmp;*.dib;*.rle"},
           {L"JPEG", L"*.jpg;*.jpeg"},
           {L"PNG", L"*.png"},
           {L"TGA", L"*.tga"},
           {L"TIFF", L"*.tiff;*.tif"},
           {L"GIF", L"*.gif"},
-          {L"PCX", L"*.pcx"}};
+          {L"PCX", L"*.pcx"},
+          {L"CALS", L"*.cal;*.mil;*.rst;*.cg4"},
+          {L"CCITT Group 4", L"*.ig4"},
+          {L"GIS-GeoSPOT", L"*.bil;*.bsq"},
+          {L"PICT", L"*.pct;*.pict"},
+          {L"FLIC", L"*.fli;*.flc"}};
 }
 
 void CKvUiCmdNavDialog::addEntry(const CString& name, const CString& description) {

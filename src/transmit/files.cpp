@@ -436,6 +436,8 @@ void PackageFiles::collectPictures(PackageFile& file, OdDbDatabase& drawing) {
       return recordMissing(file, kind, saved, !found.empty());
     }
     record(file, kind, found, saved, !definition.isLoaded());
+    if (const OdString header = headerFileOf(found); !header.empty())
+      record(file, kind, header, joinPath(folderOf(saved), fileName(header)), !definition.isLoaded());
   };
   eachEntry<OdDbRasterImageDef>(drawing, L"ACAD_IMAGE_DICT",
                                 [&](const OdDbRasterImageDef& image) { add(PackageFile::kImage, image); });

@@ -136,6 +136,78 @@ TEST(ImageFile, ReadsPcx) {
   removeFile(path);
 }
 
+// Header of a scan with 8 x 2 pixels, each row a white one, four black ones and three white ones.
+static std::string scan(const char* orientation) {
+  std::string header;
+  for (const std::string record :
+       {"srcdocid: NONE", "rtype: 1", orientation, "rpelcnt: 000008,000002", "rdensty: 0200"})
+    header += record + std::string(128 - record.size(), ' ');
+  return header + std::string(2048 - header.size(), ' ') + std::string("\x23\xBF\x00\x10\x01", 5);
+}
+
+// The first frame: two colours, one row as a run and one pixel by pixel.
+static std::string animation() {
+  const std::string colors("\1\0\0\2\xFF\0\0\0\0\xFF", 10), runs("\1\3\1\1\xFD\0\1\0", 8);
+  const std::string chunks =
+      number(6 + colors.size(), 4) + number(4, 2) + colors + number(6 + runs.size(), 4) + number(15, 2) + runs;
+  std::string file = number(0, 4) + number(0xAF12, 2) + number(1, 2) + number(3, 2) + number(2, 2) + number(8, 2);
+  file.resize(128);
+  return file + number(16 + chunks.size(), 4) + number(0xF1FA, 2) + number(2, 2) + number(0, 8) + chunks;
+}
+
+// An instruction that draws a bitmap of 3 x 2 pixels.
+static std::string recordedPicture() {
+  const std::string box("\0\0\0\0\0\2\0\3", 8);
+  return std::string(512 + 2, '\0') + box + std::string("\0\x11\2\xFF\0\x90\0\2", 8) + box + box + box +
+         std::string("\0\0\xA0\0\x40\0\0\xFF", 8);
+}
+
+TEST(ImageFile, ReadsScansAndRareFormats) {
+  constexpr uint32_t white = 0xFFFFFFFF, black = 0xFF000000, red = 0xFFFF0000, blue = 0xFF0000FF;
+  const std::vector<uint32_t> row{white, black, black, black, black, white, white, white};
+  std::vector<uint32_t> upright, rows = row;
+  rows.insert(rows.end(), row.begin(), row.end());
+  for (auto pixel = row.rbegin(); pixel != row.rend(); ++pixel) upright.insert(upright.end(), 2, *pixel);
+  struct Case {
+    const wchar_t* extension;
+    std::string file, header;
+    int width;
+    std::vector<uint32_t> pixels;
+  };
+  const Case cases[] = {
+      {L".cal", scan("rorient: 000,270"), "", 8, rows},
+      {L".ig4", scan("rorient: 090,270"), "", 2, upright},
+      {L".flc", animation(), "", 3, {blue, blue, blue, red, blue, red}},
+      {L".pct", recordedPicture(), "", 3, {black, white, black, white, black, white}},
+      {L".bil", "\xFF\1\1\1\1\xFF", "NROWS 1\r\nNCOLS 2\r\nNBANDS 3\r\n", 2, {0xFFFF0101, 0xFF0101FF}},
+      {L".bsq",
+       std::string("\x80\0\0\x80\0\0\0\x80", 8),
+       "samples = 2\nlines = 2\ndata type = 12\nbyte order = 1\ndata ignore value = 0\n",
+       2,
+       {white, black, 0, black}},
+  };
+  for (const auto& [extension, file, header, width, pixels] : cases) {
+    const OdString path = makeTemporaryFile(L"pix") + extension;
+    writeFile(path, file);
+    if (!header.empty()) writeFile(withExtension(path, L".hdr"), header);
+    Pixels read;
+    ImageInfo info;
+    int across = 0, down = 0;
+    EXPECT_TRUE(readImageInfo(path, across, down, info)) << utf8(extension);
+    EXPECT_TRUE(loadImage(path, read, info)) << utf8(extension);
+    EXPECT_EQ(read.argb, pixels) << utf8(extension);
+    EXPECT_EQ(across, width) << utf8(extension);
+    EXPECT_EQ(size_t(across * down), pixels.size()) << utf8(extension);
+    EXPECT_FALSE(isPictureCutOff(path));
+    writeFile(path, file.substr(0, file.size() - 6));  // incomplete files harm nothing
+    EXPECT_EQ(isPictureCutOff(path), info.format == L"cals");
+    loadImage(path, read, info);
+    removeFile(path);
+    removeFile(withExtension(path, L".hdr"));
+    EXPECT_FALSE(loadImage(path, read, info));
+  }
+}
+
 TEST(ImageFile, ResolutionIsThatOfTheFile) {
   const OdString path = makeTemporaryFile(L"pix") + L".bmp";
   ASSERT_TRUE(saveImage(path, Pixels(4, 4, 0xFF102030)));
