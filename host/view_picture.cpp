@@ -31,10 +31,12 @@ static bool looksAlongSameWay(const OdGsView& view, const OdGsView& old) {
 static bool isOnlyMoved(const OdGsView& view, const OdGsView& old, int& right, int& down) {
   const auto isSame = [](double a, double b) { return std::abs(a - b) <= 1e-9 * std::abs(b); };
   if (view.width() != old.width() || view.height() != old.height() || view.viewportId() != old.viewportId() ||
-      !isSame(view.fieldHeight(), old.fieldHeight()) || view.faces != old.faces || view.isPerspective() ||
-      old.isPerspective() || !(view.position() - view.target()).isEqualTo(old.position() - old.target()) ||
-      !view.upVector().isEqualTo(old.upVector()))
+      !isSame(view.fieldHeight(), old.fieldHeight()) || view.faces != old.faces ||
+      view.isPerspective() != old.isPerspective() || !view.upVector().isEqualTo(old.upVector()) ||
+      !(view.position() - view.target()).isEqualTo(old.position() - old.target()))
     return false;
+  right = down = 0;
+  if (view.isPerspective()) return view.target().isEqualTo(old.target());  // any offset changes the perspective
   const OdGeVector2d way = wayTo(view, old), whole(std::round(way.x), std::round(way.y));
   constexpr double unseen = 0.05;
   right = int(whole.x);
