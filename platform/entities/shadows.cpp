@@ -77,19 +77,13 @@ class SeenFaces {
   // Points towards the viewer.
   OdGeVector3d normal(int x, int y, double depth) const {
     const OdGePoint3d here = at(x, y, depth);
+    const OdGeVector2d slope = depths_.slopeAt(x, y);
     const OdGeVector3d normal =
-        (beside(x, y, depth, 1, 0) - here).crossProduct(beside(x, y, depth, 0, 1) - here).normal();
+        (at(x + 1, y, depth + slope.x) - here).crossProduct(at(x, y + 1, depth + slope.y) - here).normal();
     return normal.dotProduct(sight(x, y, depth)) < 0 ? -normal : normal;
   }
 
  private:
-  // A neighbouring point on the same face: takes the neighbour whose depth is closer.
-  OdGePoint3d beside(int x, int y, double depth, int right, int down) const {
-    const auto next = depths_.depthAt(x + right, y + down), last = depths_.depthAt(x - right, y - down);
-    const bool isNext = next && (!last || std::abs(*next - depth) <= std::abs(*last - depth));
-    return at(x + right, y + down, isNext ? *next : 2 * depth - last.value_or(depth));
-  }
-
   const DepthCanvas& depths_;
   const Perspective perspective_;
   const OdGeMatrix3d toWorld_;
@@ -165,12 +159,12 @@ void castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& vie
       if (!depths.isOpen(x, y)) continue;
       const auto depth = depths.depthAt(x, y);
       if (light.fallsOnFaces && depth) {
-        // Faces turned away from the light are dark already.
-        constexpr double grazing = 0.05;
+        // Only the direct light is missing in shadow. Faces turned away from it are dark already.
+        constexpr double ambient = 0.35, darkest = 0.5;
         const OdGeVector3d normal = faces.normal(x, y, *depth);
-        const bool looksAway = normal.dotProduct(source) < grazing;
-        if (const double dark = looksAway ? 0 : shade.at(faces.at(x, y, *depth), normal); dark > 0)
-          darken(x, y, 0, dark * 0.5);
+        const double direct = (1 - ambient) * std::clamp(normal.dotProduct(source), 0.0, 1.0);
+        if (const double dark = direct > 0 ? shade.at(faces.at(x, y, *depth), normal) : 0; dark > 0)
+          darken(x, y, 0, dark * std::min(darkest, direct / (ambient + direct)));
       }
       if (!light.fallsOnGround) continue;
       // Intersection of the line of sight with the ground.

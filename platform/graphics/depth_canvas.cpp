@@ -51,9 +51,22 @@ void DepthCanvas::leaveGaps(int pixels) {
   gap_ = pixels;
 }
 
+void DepthCanvas::collectLines(std::vector<SeenLine>& lines) {
+  linesLast_ = true;
+  seenLines_ = &lines;
+  linesBelow_.assign(depths_.size(), 0);
+}
+
 void DepthCanvas::keepPlanes() {
   linesLast_ = true;
   planeAt_.assign(depths_.size(), -1);
+}
+
+OdGeVector2d DepthCanvas::slopeAt(int x, int y) const {
+  const int plane = planeAt_[size_t(y) * pixels_.width + x];
+  if (plane < 0) return {};
+  const OdGeVector3d& normal = planes_[size_t(plane)].normal;
+  return {-normal.x / normal.z, -normal.y / normal.z};
 }
 
 void DepthCanvas::outlineFaces(int width, uint32_t argb) {
@@ -236,6 +249,7 @@ void DepthCanvas::fillRow(const Plane& plane, int row, double from, double to, K
     // Even if a line is in front of it.
     if (!hasFace_.empty() && kind == kFace && depths_[at] < nearest) hasFace_[at] = true;
     if (z + leeway(z) < depths_[at]) continue;  // of coplanar faces the last one is visible
+    if (kind != kFace && !linesBelow_.empty()) linesBelow_[at] = uint32_t(lines_.size());
     if (kind == kFace && isLine_[at] && depths_[at] < nearest && z - depths_[at] <= lift) continue;
     if (isOpaque) {
       depths_[at] = z;
@@ -426,7 +440,7 @@ bool DepthCanvas::finishSome() {
   const size_t first = finished_ - order_.size(), end = std::min(first + some, lines_.size());
   for (size_t i = first; i < end; ++i) {
     const Line& line = lines_[i];
-    const bool isThin = line.width == 1 && !line.clip && !gap_ && !hidden_;
+    const bool isThin = line.width == 1 && !line.clip && !gap_ && !hidden_ && !seenLines_;
     isThin ? drawThin(line.from, line.to, line.argb, line.lift) : draw(line);
   }
   finished_ = order_.size() + end;
@@ -639,6 +653,59 @@ double DepthCanvas::slantAt(int x, int y) const {
   return std::min(step(x - 1, y), step(x + 1, y)) + std::min(step(x, y - 1), step(x, y + 1));
 }
 
+bool DepthCanvas::isVisible(const Line& line, const OdGePoint3d& p, int x, int y) const {
+  const double depth = depths_[size_t(y) * pixels_.width + x];
+  // At the silhouette of a curved face the pixel beside the line may be far in front of it, so compare with both
+  // neighbours.
+  const bool isSteep = std::abs(line.to.y - line.from.y) > std::abs(line.to.x - line.from.x);
+  const auto beside = [&](int way) {
+    const int u = x + (isSteep ? way : 0), v = y + (isSteep ? 0 : way);
+    const bool isThere = u >= 0 && v >= 0 && u < pixels_.width && v < pixels_.height;
+    return isThere ? depths_[size_t(v) * pixels_.width + u] : depth;
+  };
+  const bool mayLieBelow = line.lift == usualLift && p.z + liftOn(0) < depth;
+  const double lift = mayLieBelow ? liftOn(slantAt(x, y)) : line.lift;
+  return p.z + lift >= depth || p.z + lift >= std::min(beside(-1), beside(1));
+}
+
+// Adds the visible parts between two parameters of the line. Areas cover the lines of their plane that came before.
+void DepthCanvas::collect(const Line& line, double from, double to) {
+  enum Look { kNone, kVisible, kHidden };
+  const OdGeVector3d way = line.to - line.from;
+  const double steps = std::max(1.0, std::ceil(std::max(std::abs(way.x), std::abs(way.y))));
+  const auto lookAt = [&](double part) {
+    const OdGePoint3d p = line.from + way * part;
+    const int x = std::clamp(floorOf(p.x), 0, pixels_.width - 1), y = std::clamp(floorOf(p.y), 0, pixels_.height - 1);
+    if (line.clip ? !(*line.clip)(p) : !isOpen(x, y) || (outline && isOutside(p, x, y))) return kNone;
+    const size_t at = size_t(y) * pixels_.width + x;
+    const bool isBelowArea = line.index < linesBelow_[at] && p.z - depths_[at] <= usualLift;
+    if (!isBelowArea && isVisible(line, p, x, y) && !(gap_ && isByOther(line, x, y, p.z))) return kVisible;
+    return hidden_ && isDrawn(hidden_->dashes, (line.start + part * steps) / grain) ? kHidden : kNone;
+  };
+  const auto add = [&](double first, double last, Look look) {
+    if (look == kNone) return;
+    const uint32_t argb = look == kHidden ? hidden_->argb.value_or(line.argb) : line.argb;
+    const OdGePoint2d start = (line.from + way * first).convert2d(), end = (line.from + way * last).convert2d();
+    const bool goesOn = !seenLines_->empty() && seenLines_->back().argb == argb &&
+                        seenLines_->back().width == line.width && seenLines_->back().points.back().isEqualTo(start);
+    if (!goesOn) seenLines_->push_back({{start}, argb, line.width});
+    seenLines_->back().points.push_back(end);
+  };
+  // The pixels at the ends belong to other faces as well.
+  const double end = std::min(1.5 / steps, (to - from) / 2);
+  const auto lookOfStep = [&](double step) { return lookAt(std::clamp((step + 0.5) / steps, from + end, to - end)); };
+  double step = std::floor(from * steps), begin = from;
+  Look look = lookOfStep(step);
+  while (++step < to * steps) {
+    const Look next = lookOfStep(step);
+    if (next == look || lookOfStep(step + 1) == look) continue;  // a single pixel is a rounding error
+    add(begin, step / steps, look);
+    begin = step / steps;
+    look = next;
+  }
+  add(begin, to, look);
+}
+
 void DepthCanvas::draw(const Line& line) {
   if (const OdGeVector3d d = line.to - line.from; !(std::max(std::abs(d.x), std::abs(d.y)) < farOff)) {
     double from = 0, to = 1;
@@ -652,6 +719,7 @@ void DepthCanvas::draw(const Line& line) {
   }
   if (linesLast_ && !isFinishing_) {
     lines_.push_back(line);
+    lines_.back().index = lines_.size() - 1;
     return void(lines_.back().clip = clip);
   }
   const Clip& shows = isFinishing_ ? line.clip : clip;
@@ -660,6 +728,7 @@ void DepthCanvas::draw(const Line& line) {
   const double steps = std::ceil(std::max(std::abs(d.x), std::abs(d.y)));
   double from = 0, to = 1;
   if (!partOver(a, d, from, to)) return;
+  if (seenLines_) return collect(line, from, to);
   const double last = std::ceil(to * steps);
   constexpr double straight = 0.01;
   const bool isThin = line.width == grain, isUpright = isThin && std::abs(d.x) < straight,
@@ -672,22 +741,11 @@ void DepthCanvas::draw(const Line& line) {
     for (int y = std::max(top, 0); y < std::min(top + line.width, pixels_.height); ++y) {
       for (int x = std::max(left, 0); x < std::min(left + line.width, pixels_.width); ++x) {
         const size_t at = size_t(y) * pixels_.width + x;
-        const double depth = depths_[at];
-        // At the silhouette of a curved face the pixel beside the line may be far in front of it, so compare with both
-        // neighbours.
-        const bool isSteep = std::abs(d.y) > std::abs(d.x);
-        const auto beside = [&](int way) {
-          const int u = x + (isSteep ? way : 0), v = y + (isSteep ? 0 : way);
-          const bool isThere = u >= 0 && v >= 0 && u < pixels_.width && v < pixels_.height;
-          return isThere ? depths_[size_t(v) * pixels_.width + u] : depth;
-        };
-        const bool mayLieBelow = line.lift == usualLift && p.z + liftOn(0) < depth;
-        const double lift = mayLieBelow ? liftOn(slantAt(x, y)) : line.lift;
-        if (p.z + lift >= depth || p.z + lift >= std::min(beside(-1), beside(1))) {
+        if (isVisible(line, p, x, y)) {
           if (gap_ && isByOther(line, x, y, p.z)) continue;
           markLine(x, y, p);
           paint(at, colorAt(x, y, line.argb, line.darkOnFaces));
-        } else if (hidden_ && depth < nearest && isDrawn(hidden_->dashes, (line.start + step) / grain)) {
+        } else if (hidden_ && isOpen(x, y) && isDrawn(hidden_->dashes, (line.start + step) / grain)) {
           pixels_.argb[at] = over(pixels_.argb[at], hidden_->argb.value_or(line.argb));
         }
       }

@@ -54,6 +54,8 @@ class DepthCanvas {
 
   std::optional<double> depthAt(int x, int y) const;  // of the nearest face; none: there is none
   bool isOpen(int x, int y) const;                    // to be drawn to
+  void keepPlanes();                                  // from the start, for slopeAt()
+  OdGeVector2d slopeAt(int x, int y) const;           // of the nearest face: change of depth per pixel right and down
 
   int grain = 1;             // what is one pixel wide or long; thin upright and level lines fill whole ones
   size_t object = 0;         // whose faces and lines come next; asked for where two objects meet
@@ -70,6 +72,13 @@ class DepthCanvas {
   void showIntersections(const Lines& how);  // style of the lines where two objects' faces intersect
   void leaveGaps(int pixels);                // halo gap where an object hides a line
   void outlineFaces(int width, uint32_t argb);
+  // Collects the visible parts of the lines in `lines` instead of drawing them, for pages.
+  struct SeenLine {
+    std::vector<OdGePoint2d> points;
+    uint32_t argb;
+    int width;
+  };
+  void collectLines(std::vector<SeenLine>& lines);
   void finish();
   bool finishSome();  // draws some of it; false when done
 
@@ -83,11 +92,14 @@ class DepthCanvas {
     size_t object = 0;
     bool darkOnFaces = false;
     Clip clip = nullptr;
+    size_t index = 0;  // position in lines_
   };
   void paint(size_t at, uint32_t argb);
   void markLine(int x, int y, const OdGePoint3d& p);
   uint32_t colorAt(int x, int y, uint32_t argb, bool darkOnFaces) const;
   void draw(const Line& line);
+  bool isVisible(const Line& line, const OdGePoint3d& p, int x, int y) const;
+  void collect(const Line& line, double from, double to);
   double slantAt(int x, int y) const;
   void drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t argb, double lift);
   bool partOver(const OdGePoint3d& a, const OdGeVector3d& way, double& from, double& to) const;
@@ -155,11 +167,12 @@ class DepthCanvas {
   bool linesLast_ = false, isFinishing_ = false;
   std::optional<Lines> hidden_, intersections_;
   std::vector<Line> lines_;
+  std::vector<SeenLine>* seenLines_ = nullptr;
+  std::vector<uint32_t> linesBelow_;  // per pixel, if seenLines_ is set: size of lines_ when an area was drawn there
   int gap_ = 0, outlineWidth_ = 0;
   uint32_t outlineArgb_ = 0;
   std::vector<uint8_t> hasFace_;
 
-  void keepPlanes();
   std::vector<Plane> planes_;
   std::vector<int> planeAt_;  // per pixel: index of the nearest face's plane, -1 if none; empty if not needed
 };

@@ -26,6 +26,7 @@
 #include "editor/output.h"
 #include "editor/views.h"
 #include "entities/picture.h"
+#include "entities/seen_extents.h"
 #include "entities/spatial_index.h"
 #include "geometry/screen_axes.h"
 #include "graphics/canvas.h"
@@ -69,16 +70,18 @@ static ViewValues currentLook(const OdDbLayout& layout) {
   return view;
 }
 
-static OdGeExtents2d boxIn(const ViewValues& view, OdGeExtents3d box) {
-  if (!box.isValid()) return {};
-  box.transformBy(screenAxes(view.target, view.direction, view.twist).inverse());
-  return {box.minPoint.convert2d(), box.maxPoint.convert2d()};
+static OdGeMatrix3d worldToView(const ViewValues& view) {
+  return screenAxes(view.target, view.direction, view.twist).inverse();
+}
+
+static OdGeExtents2d flat(const OdGeExtents3d& box) {
+  return box.isValid() ? OdGeExtents2d(box.minPoint.convert2d(), box.maxPoint.convert2d()) : OdGeExtents2d();
 }
 
 static OdGeExtents2d thawedIn(const ViewValues& view, const OdDbLayout& layout) {
   const OdDbObjectIdArray viewports = layout.getViewportArray();  // the first one is the layout's own
-  return boxIn(
-      view, thawedExtentsOf(layout.getBlockTableRecordId(), viewports.isEmpty() ? OdDbObjectId() : viewports.first()));
+  return flat(seenExtentsOf(layout.getBlockTableRecordId(), viewports.isEmpty() ? OdDbObjectId() : viewports.first(),
+                            worldToView(view)));
 }
 
 static OdGeExtents2d shownBy(const ViewValues& view) {
@@ -94,8 +97,11 @@ static OdGeExtents2d plottedPart(const OdDbLayout& layout, ViewValues& view) {
   switch (s.plotType) {
     case kDisplay:  // for a layout it would depend on where the user last zoomed
       return layout.modelType() ? shownBy(view) : OdGeExtents2d();
-    case kLimits:
-      return boxIn(view, {OdGePoint3d(space.limitsMin), OdGePoint3d(space.limitsMax)});
+    case kLimits: {
+      OdGeExtents3d limits{OdGePoint3d(space.limitsMin), OdGePoint3d(space.limitsMax)};
+      if (limits.isValid()) limits.transformBy(worldToView(view));
+      return flat(limits);
+    }
     case kView: {
       const auto saved =
           open<OdDbViewTableRecord>(open<OdDbSymbolTable>(layout.database()->getViewTableId())->getAt(s.plotViewName));
@@ -373,7 +379,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
     const auto entity = open<OdDbEntity>(id);
     const auto layer = open<OdDbLayerTableRecord>(entity->layerId());
     const bool isPrinted = entity->visibility() == OdDb::kVisible && howItShows(*layer) == 2;
-    return isPrinted && isBeside(boxIn(look, extentsOf(OdDbObjectIdArray{id})));
+    return isPrinted && isBeside(flat(seenExtents(*entity, worldToView(look))));
   };
   // On a layout, the dashed border shows this already.
   if (own && layout->modelType() && isBeside(thawedIn(look, *layout)) &&

@@ -11,6 +11,7 @@
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/view_records.h"
+#include "editor/active_viewport.h"
 #include "editor/current_space.h"
 #include "editor/views.h"
 #include "entities/circle.h"
@@ -19,6 +20,7 @@
 #include "entities/viewport.h"
 #include "graphics/page_file.h"
 #include "graphics/pixels.h"
+#include "graphics/view.h"
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
 #include "plot/layout_manager.h"
@@ -26,6 +28,7 @@
 #include "plot/plot_settings.h"
 #include "services/folders.h"
 #include "services/printable_area.h"
+#include "solids/solid3d.h"
 
 using Pages = CommandLine;
 using Box = std::array<int, 4>;
@@ -363,6 +366,29 @@ TEST_F(Pages, OfTheModelTellWhereTheirSetupLeavesSomethingOut) {
   EXPECT_FALSE(wasShown(L"only part"));
   printTo(60);
   EXPECT_TRUE(wasShown(L"only part"));
+}
+
+// A view with hidden lines consists of lines on the page: of a box, three edges less than in a wireframe.
+TEST_F(Pages, HiddenLinesStayLines) {
+  auto box = std::make_unique<OdDb3dSolid>();
+  ASSERT_EQ(box->createBox(100, 100, 100), eOk);
+  lmutads::postToDb(std::move(box));
+  const auto linesIn = [&](int mode) {
+    withActiveViewport(OdDb::kForWrite, [&](auto& viewport) {
+      ViewValues view = viewport.view();
+      view.direction = {1, -2, 1};
+      view.renderMode = mode;
+      viewport.setView(view);
+    });
+    const OdString path = joinPath(temporaryFolder(), L"lines.eps");
+    std::string page;
+    EXPECT_TRUE(writePage(path) && readFile(path, page));
+    page.erase(0, page.find("%%EndPageSetup"));
+    std::istringstream words(page);
+    return std::count(std::istream_iterator<std::string>(words), {}, "l");
+  };
+  EXPECT_EQ(linesIn(OdGsView::k2DOptimized), 12);
+  EXPECT_EQ(linesIn(OdGsView::kHiddenLine), 9);
 }
 
 TEST_F(Pages, HaveTheSizeOfTheirPaper) {
