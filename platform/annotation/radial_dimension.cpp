@@ -250,9 +250,9 @@ OdResult OdDbRadialDimensionLarge::setAssociationPoint(int index, const OdGePoin
 
 template <class Self, class Row>
 void OdDbRadialDimensionLarge::storedValues(Self& s, const Row& row) {
-  row(13, s.chord_);
-  row(14, s.override_);
-  row(15, s.jog_);
+  row(13, s.override_);
+  row(14, s.jog_);
+  row(15, s.chord_);
   row(40, s.jogAngle_);
 }
 
@@ -266,15 +266,13 @@ OdResult OdDbRadialDimensionLarge::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbRadialDimensionLarge")) return eBadDxfSequence;
   while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
-  // Some programs store the override centre, the jog and the point on the arc in another order.
+  // Some files begin with the point on the arc.
   const auto isOnArc = [&](const OdGePoint3d& point) {
     return std::abs(point.distanceTo(center_) - measurementRead()) < 1e-3 * measurementRead();
   };
-  if (!isOnArc(chord_) && isOnArc(jog_)) {
-    const OdGePoint3d onArc = jog_;
-    jog_ = override_;
-    override_ = chord_;
-    chord_ = onArc;
+  if (!isOnArc(chord_) && isOnArc(override_)) {
+    std::swap(chord_, override_);
+    std::swap(override_, jog_);
   }
   return eOk;
 }

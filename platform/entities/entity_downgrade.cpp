@@ -9,6 +9,7 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
+#include "entities/polyline_fit.h"
 #include "entities/shape.h"
 #include "entities/solid.h"
 #include "entities/spatial_index.h"
@@ -28,25 +29,95 @@ using Pieces = std::vector<std::unique_ptr<OdDbObject>>;
 // on a table top).
 constexpr double accuracyOfLines = 2e-5;
 
+double distanceToArc(OdGePoint2d point, OdGePoint2d from, OdGePoint2d to, double bulge) {
+  const OdGeVector2d chord = to - from;
+  const double length = chord.length();
+  if (length == 0) return point.distanceTo(from);
+  if (std::abs(bulge) < 1e-9) return std::abs(chord.crossProduct(point - from)) / length;
+  const OdGePoint2d center =
+      lerp(from, to, 0.5) + OdGeVector2d(-chord.y, chord.x) * ((1 - bulge * bulge) / (4 * bulge));
+  return std::abs(point.distanceTo(center) - from.distanceTo(center));
+}
+
+// Joins the chords of a planar curve to as few tangent arcs as stay within `tolerance` of their ends.
+class ArcsAlong {
+ public:
+  OdGePoint3dArray points;
+  OdGeDoubleArray bulges;
+
+  ArcsAlong(const OdGeCurve3d& curve, const OdGeMatrix3d& toPlane, const OdGePoint3dArray& ends,
+            const OdGeDoubleArray& parameters, double tolerance)
+      : curve_(curve), toPlane_(toPlane), parameters_(parameters), tolerance_(tolerance) {
+    for (const OdGePoint3d& end : ends) ends_.push_back((toPlane * end).convert2d());
+    height_ = ends.empty() ? 0 : (toPlane * ends.front()).z;
+    for (size_t from = 0; from + 1 < ends_.size();) {
+      size_t step = 1;
+      while (from + 2 * step < ends_.size() && arcsAlong(from, from + 2 * step)) step *= 2;
+      for (size_t more = step / 2; more; more /= 2)
+        if (from + step + more < ends_.size() && arcsAlong(from, from + step + more)) step += more;
+      const std::optional<ArcPair> arcs = arcsAlong(from, from + step);
+      add(ends_[from], arcs ? arcs->firstBulge : 0);
+      if (arcs && (arcs->firstBulge || arcs->secondBulge)) add(arcs->middle, arcs->secondBulge);
+      from += step;
+    }
+    if (!ends_.empty()) add(ends_.back(), 0);
+  }
+
+ private:
+  void add(OdGePoint2d point, double bulge) {
+    points.append({point.x, point.y, height_});
+    bulges.append(bulge);
+  }
+  // The direction in which the curve leaves one end towards another, also where it has a corner.
+  double directionAt(size_t end, size_t towards) const {
+    constexpr double beside = 1e-4;
+    const OdGeVector3d along = curve_.firstDeriv(std::lerp(parameters_[end], parameters_[towards], beside));
+    return (toPlane_ * along).convert2d().angle();
+  }
+  std::optional<ArcPair> arcsAlong(size_t from, size_t to) const {
+    constexpr double quarter = 0.4142;  // bulge
+    const ArcPair arcs = arcsBetween(ends_[from], directionAt(from, from + 1), ends_[to], directionAt(to, to - 1));
+    if (!(std::abs(arcs.firstBulge) <= quarter && std::abs(arcs.secondBulge) <= quarter)) return {};
+    for (size_t i = from + 1; i < to; ++i)
+      if (std::min(distanceToArc(ends_[i], ends_[from], arcs.middle, arcs.firstBulge),
+                   distanceToArc(ends_[i], arcs.middle, ends_[to], arcs.secondBulge)) > tolerance_)
+        return {};
+    return arcs;
+  }
+
+  const OdGeCurve3d& curve_;
+  const OdGeMatrix3d toPlane_;
+  const OdGeDoubleArray& parameters_;
+  const double tolerance_;
+  OdGePoint2dArray ends_;
+  double height_ = 0;
+};
+
 std::unique_ptr<OdDbEntity> polylineAlong(const OdDbCurve& curve) {
   const auto shape = curve.getGeCurve();
   OdGeExtents3d box;
   if (!shape || curve.getGeomExtents(box) != eOk) return nullptr;
   const OdGeInterval range = shape->getInterval();
   OdGePoint3dArray points;
-  shape->getSamplePoints(range.lowerBound(), range.upperBound(),
-                         (box.maxPoint - box.minPoint).length() * accuracyOfLines, points);
+  OdGeDoubleArray parameters;
+  const double accuracy = (box.maxPoint - box.minPoint).length() * accuracyOfLines;
+  shape->getSamplePoints(range.lowerBound(), range.upperBound(), accuracy, points, &parameters);
   const bool isClosed = curve.isClosed();
-  if (isClosed) points.pop_back();
   OdGePlane plane;
   OdDb::Planarity planarity = OdDb::kNonPlanar;
-  if (curve.getPlane(plane, planarity) != eOk || planarity != OdDb::kPlanar)
+  if (curve.getPlane(plane, planarity) != eOk || planarity != OdDb::kPlanar) {
+    if (isClosed) points.pop_back();
     return std::make_unique<OdDb3dPolyline>(OdDb::k3dSimplePoly, points, isClosed);
-  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(plane.normal());
-  for (OdGePoint3d& point : points) point = toPlane * point;
-  auto flat = std::make_unique<OdDb2dPolyline>(OdDb::k2dSimplePoly, points, points.front().z, isClosed);
+  }
+  ArcsAlong arcs(*shape, OdGeMatrix3d::worldToPlane(plane.normal()), points, parameters, accuracy);
+  if (isClosed) {
+    arcs.points.pop_back();
+    arcs.bulges.pop_back();
+  }
+  auto flat = std::make_unique<OdDb2dPolyline>(OdDb::k2dSimplePoly, arcs.points, arcs.points.front().z, isClosed, 0, 0,
+                                               arcs.bulges);
   flat->setNormal(plane.normal());
-  flat->setLinetypeGenerationOn();  // the tessellated segments are shorter than the dashes
+  flat->setLinetypeGenerationOn();  // the arcs may be shorter than the dashes
   return flat;
 }
 

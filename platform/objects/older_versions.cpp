@@ -18,6 +18,7 @@
 #include "database/proxy.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
+#include "database/styles/linetype_record.h"
 #include "entities/viewport.h"
 #include "objects/object_property.h"
 #include "services/default_scales.h"
@@ -78,9 +79,16 @@ static void findAddedEntries(const OdDbDictionary& all, const OdDbDictionary* us
   }
 }
 
+static bool hasSymbols(const OdDbLinetypeTableRecord& linetype) {
+  for (int i = 0; i < linetype.numDashes(); ++i)
+    if (const auto& dash = linetype.dashAt(i); !dash.text.empty() || dash.shapeNumber) return true;
+  return false;
+}
+
 OdString featuresLostInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withLayers) {
   bool hasWeights = false, hasExactColors = false, hasTransparency = false, hasOutlines = false, hasGradients = false;
   bool hasUnprinted = false, hasScales = false, hasHidden = false;
+  std::set<OdDbObjectId> linetypes;
   std::set<OdString> addedEntries;
   if (version == OdDb::kR12) {
     OdDbDatabase usual;
@@ -101,12 +109,14 @@ OdString featuresLostInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion ver
     const auto* layer = withLayers ? castTo<OdDbLayerTableRecord>(object.get()) : nullptr;
     if (const auto* entity = castTo<OdDbEntity>(object.get())) {
       look(entity->properties().color, entity->properties().transparency, entity->properties().lineWeight);
+      linetypes.insert(entity->properties().linetype);
       hasScales |= version == OdDb::kR12 && entity->linetypeScale() != 1;
       hasHidden |= version == OdDb::kR12 && entity->visibility() == OdDb::kInvisible;
     } else if (layer && !layer->isDependent()) {
       look(layer->color(), layer->transparency(), layer->lineWeight());
       hasUnprinted |= version < OdDb::k2000 && !layer->isPlottable() && !equalNoCase(layer->getName(), L"Defpoints");
     }
+    if (const auto* any = castTo<OdDbLayerTableRecord>(object.get())) linetypes.insert(any->linetypeObjectId());
     if (version != OdDb::kR12) continue;
     const auto* block = castTo<OdDbBlockTableRecord>(object.get());
     const bool isReference = block && block->isFromExternalReference();
@@ -129,6 +139,11 @@ OdString featuresLostInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion ver
   add(hasTransparency, Text{0, L"transparency"});
   add(hasScales, Text{0, L"object linetype scales"});
   add(hasHidden, Text{0, L"object visibility"});
+  OdString lettered;
+  for (OdDbObjectId id : version == OdDb::kR12 ? linetypes : std::set<OdDbObjectId>())
+    if (const auto linetype = open<OdDbLinetypeTableRecord>(id); linetype && hasSymbols(*linetype))
+      lettered += (lettered.empty() ? L"" : L", ") + linetype->getName();
+  add(!lettered.empty(), formatText(Text{0, L"texts and shapes in linetypes (%s)"}, lettered));
   add(hasOutlines, Text{0, L"outlines of viewports"});
   add(hasGradients, Text{0, L"gradients"});
   add(hasUnprinted, Text{0, L"plot settings of layers"});

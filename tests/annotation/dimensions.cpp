@@ -569,6 +569,11 @@ TEST_F(Dimensions, ComeBackFromFilesOfEachKind) {
       EXPECT_EQ(sketch(now), sketch(old)) << utf8(before->isA()->name());
     }
   }
+  // Other programs expect the start of the line first, then the jog and the point on the arc.
+  std::string file;
+  ASSERT_TRUE(readFile(path, file));
+  std::erase(file, '\r');
+  EXPECT_NE(file.find("AcDbRadialDimensionLarge\n 13\n20.0\n 23\n5.0\n 33\n0.0\n 14\n30.0\n"), file.npos);
   removeFile(path);
 }
 

@@ -61,7 +61,7 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "@AcDbDimension Dimension 70|5:=1 10:3BD 3:H5 2:H5 @AcDbArcDimension 13:3BD 14:3BD 15:3BD 70:B 40:BD 41:BD 71:B "
        "16:3BD 17:3BD"},
       {"LARGE_RADIAL_DIMENSION", "",
-       "@AcDbDimension Dimension 70|4:=1 10:3BD 3:H5 2:H5 @AcDbRadialDimensionLarge 13:3BD 40:BD 14:3BD 15:3BD"},
+       "@AcDbDimension Dimension 70|4:=1 10:3BD 3:H5 2:H5 @AcDbRadialDimensionLarge 15:3BD 40:BD 13:3BD 14:3BD"},
       {"VIEWPORT", "",
        "10:3BD 40:BD 41:BD 2000+( 17:3BD 16:3BD 51:BD 45:BD 42:BD 43:BD 44:BD 50:BD 12:2RD 13:2RD 14:2RD 15:2RD 72:BS "
        "2007+61:BS :BL#n 90:BL 1:T 281:RC 74:B 71:B 110:3BD 111:3BD 112:3BD 146:BD 79:BS 2004+170:BS 2007+( 292:B "

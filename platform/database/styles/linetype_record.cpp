@@ -34,6 +34,7 @@ void OdDbLinetypeTableRecord::storedValues(Self& s, const Row& row) {
   row.each(49, s.dashes_, [](auto& dash, const Row& row) {
     const bool hasText = !dash.text.empty(), hasShape = !hasText && dash.shapeNumber;
     row(49, dash.length);
+    if (!row.isReading && row.filer.dwgVersion() == OdDb::kR12) return;  // has no texts and shapes in linetypes
     row(
         74, dash,
         [&](const Dash& dash) {
