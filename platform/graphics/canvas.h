@@ -68,6 +68,7 @@ class Canvas {
  private:
   struct Surface;
   explicit Canvas(std::unique_ptr<Surface> surface);
+  void fillInSteps(Loops loops, OdGePoint2d from, OdGePoint2d to, double radius, std::span<const Stop> stops);
   template <class Lines>
   bool mustWait(const Lines& lines);
   struct Outlines;
