@@ -3,10 +3,13 @@
 
 #include "core/translation.h"
 #include "database/database.h"
+#include "database/undoable_state.h"
+#include "database/unrecorded.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/refusal.h"
+#include "editor/views.h"
 #include "host_commands.h"
 
 namespace {
@@ -17,6 +20,7 @@ struct Places {
   std::vector<int> marks, marksAhead;
   std::optional<int> group;
   std::vector<int> undone;
+  uint64_t undoneTo = 0;  // undoPosition() after the last undo; a view that was changed since isn't redone
 };
 
 class PlacesOfDrawings final : public KvApDocManagerReactor {
@@ -40,17 +44,23 @@ void undo(int count) {
   if (drawing->redoName().empty()) {
     places.undone.clear();
     places.marksAhead.clear();
+    places.undoneTo = UINT64_MAX;
   }
-  if (drawing->stepCount()) places.undone.push_back(drawing->stepCount());
+  bool isNoted = false;
   for (int done = 0; done < count; ++done) {
     if (places.group && drawing->stepCount() <= *places.group) {
       return kvutPrintf(Text{0, L"\nThe group begins here. UNDO End closes it."});
     }
     const OdString name = drawing->undoName();
+    const int steps = drawing->stepCount();
     if (!drawing->undoSteps(1)) {
       return kvutPrintf(done ? Text{0, L"\nEverything has been undone."} : Text{0, L"\nThere is nothing to undo."});
     }
     kvutPrintf(L"\n%s", name.upper());
+    if (const uint64_t now = undoPosition(*drawing); now < places.undoneTo) {
+      if (!std::exchange(isNoted, true)) places.undone.push_back(steps);
+      places.undoneTo = now;
+    }
     while (!places.marks.empty() && places.marks.back() > drawing->stepCount()) {
       places.marksAhead.push_back(places.marks.back());
       places.marks.pop_back();
@@ -138,7 +148,16 @@ void redo(int count) {
   Places& places = ::places();
   for (int done = 0; done < count; ++done) {
     const OdString name = curDatabase()->redoName();
+    const int steps = curDatabase()->stepCount();
+    const OdDbObjectId viewport = curDatabase()->activeViewportId();
+    const ViewState view = currentView();
     if (!curDatabase()->redoSteps(1)) return done ? void() : kvutPrintf(Text{0, L"\nThere is nothing to redo."});
+    places.undoneTo = undoPosition(*curDatabase());
+    // Redoing has reverted changes of the view since the undo. The user still wants to see the same place.
+    if (curDatabase()->stepCount() <= steps && curDatabase()->activeViewportId() == viewport) {
+      const Unrecorded looking(curDatabase());
+      setCurrentView(view);
+    }
     kvutPrintf(L"\n%s", name.upper());
     while (!places.marksAhead.empty() && places.marksAhead.back() <= curDatabase()->stepCount()) {
       const int mark = places.marksAhead.back();

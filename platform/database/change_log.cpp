@@ -476,29 +476,32 @@ std::optional<ChangeLog::Step> ChangeLog::setOwnStepAside() {
 }
 
 // Redo needs the drawing exactly as undo left it, so later changes of the view are reverted first.
-int ChangeLog::revertViewChanges() {
-  size_t place = entries_.size();
-  while (place && entries_[place - 1].number > undoneTo_) --place;
-  revertTo(place, nullptr);
-  const size_t before = steps_.size();
+void ChangeLog::revertViewChanges() {
+  revertTo(countTo(undoneTo_), nullptr);
   dropEmptySteps();
-  return int(before - steps_.size());
 }
 
 int ChangeLog::undoSteps(int count) {
   std::optional<Step> own = setOwnStepAside();
   dropEmptySteps();
   int done = 0;
-  if (canRedo())
-    done = revertViewChanges();
-  else
+  if (canRedo()) {
+    // Later changes of the view are undone one by one, too, but can't be redone.
+    for (const size_t looks = countTo(undoneTo_); done < count && !steps_.empty() && steps_.back().begin >= looks;
+         ++done) {
+      revertTo(steps_.back().begin, nullptr);
+      steps_.pop_back();
+    }
+    if (done < count) revertViewChanges();
+  } else {
     dropUndone();
+  }
   for (; done < count && !steps_.empty(); ++done) {
     undone_.push_back({std::move(steps_.back()), {}});
     steps_.pop_back();
     revertTo(undone_.back().step.begin, &undone_.back().entries);
+    undoneTo_ = lastEntry();
   }
-  undoneTo_ = lastEntry();
   if (own) {
     own->begin = entries_.size();
     steps_.push_back(std::move(*own));

@@ -117,7 +117,7 @@ class ChangeLog {
   size_t countTo(uint64_t place) const;
   uint64_t lastEntry() const { return entries_.empty() ? dropped_ : entries_.back().number; }
   bool canRedo() const;
-  int revertViewChanges();  // returns the number of steps
+  void revertViewChanges();
   void push(Entry entry);
   void boundary() {
     ++time_;

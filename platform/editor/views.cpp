@@ -82,9 +82,9 @@ double currentAspect() {
 }
 
 HostStatus setCurrentView(const ViewState& state) {
-  // Changing the view after an undo must not clear the redo list.
   OdDbDatabase* drawing = workingDatabase();
-  const Unrecorded looking(drawing && !drawing->redoName().empty() ? drawing : nullptr);
+  if (!drawing) return RTERROR;
+  const AutomaticChange looking(*drawing);  // doesn't prevent REDO
   const bool done = withActiveViewport(OdDb::kForWrite, [&](auto& viewport) {
     auto view = viewport.view();
     view.target = state.target;
