@@ -19,6 +19,7 @@
 #include "core/run_mode.h"
 #include "core/short_list.h"
 #include "core/translation.h"
+#include "core/units.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
 #include "database/drawing_file.h"
@@ -294,9 +295,14 @@ static void showGrid(OdDbDatabase& drawing) {
   tile->setSettings(settings);
 }
 
-void newDrawing(bool isAskedFor) {
+void newDrawing(bool isAskedFor, OdDb::UnitsValue unit) {
   auto drawing = std::make_unique<OdDbDatabase>();
   addStandardScales(*drawing);
+  if (const OdDb::UnitsValue usual = drawing->insunits(); unit != usual) {
+    drawing->setInsunits(unit);
+    if (unit == OdDb::kUnitsInches) drawing->setHeaderVar(L"LUNITS", {RTSHORT, kArchitectural});
+    changeScalesToUnit(*drawing, usual);
+  }
   if (screen()) showGrid(*drawing);  // scripts expect it to be off
   const KvApDocument* before = isAskedFor ? std::exchange(placeholder, nullptr) : nullptr;
   openNew(std::move(drawing));

@@ -2,13 +2,14 @@
 #pragma once
 #include <optional>
 
+#include "database/insertion_units.h"
 #include "objects/save_formats.h"
 
 class KvApDocument;
 
 // Opens an empty drawing. Without `isAskedFor` it is only a placeholder, which closes when another drawing is opened
 // before it was changed.
-void newDrawing(bool isAskedFor = false);
+void newDrawing(bool isAskedFor = false, OdDb::UnitsValue unit = OdDb::kUnitsMillimeters);
 bool isTemplate(const OdString& file);  // opening it from the desktop creates a new drawing based on it
 
 // Both return an error message, or an empty text. On failure nothing changes. `warning` says what a damaged file lacks.

@@ -15,6 +15,7 @@
 #include "database/followed_files.h"
 #include "database/known_file.h"
 #include "database/unrecorded.h"
+#include "drawing_start.h"
 #include "drawings.h"
 #include "editor/command_run.h"
 #include "editor/command_stack.h"
@@ -87,16 +88,24 @@ static bool askFileToOpen(OdString& path, bool& isTemplate) {
   return true;
 }
 
-// The template of the last new drawing is the default for the next one.
-static ProfileKey usualTemplate() { return currentProfile() / L"NewDrawing"; }
+// What the last new drawing began with is the default for the next one.
+static ProfileKey lastStart() { return currentProfile() / L"NewDrawing"; }
+static DrawingStart usualStart() {
+  const DrawingStart last{lastStart().text(L"Template", L""),
+                          OdDb::UnitsValue(lastStart().integer(L"Unit", OdDb::kUnitsMillimeters))};
+  return isInWindow() && (last.file.empty() || fileExists(last.file)) ? last : DrawingStart();
+}
 
-static void beginWith(const OdString& templateFile) {
+static void beginWith(const DrawingStart& start) {
   OdString warning;
-  if (templateFile.empty())
-    newDrawing(true);
-  else if (!isBegun(newDrawingFrom(templateFile, warning)))
+  if (start.file.empty())
+    newDrawing(true, start.unit);
+  else if (!isBegun(newDrawingFrom(start.file, warning)))
     return;
-  if (isInWindow()) usualTemplate().setText(L"Template", templateFile);
+  if (isInWindow()) {
+    lastStart().setText(L"Template", start.file);
+    lastStart().setInteger(L"Unit", start.unit);
+  }
   reportReferences();
   printProblem(warning);
 }
@@ -123,7 +132,7 @@ static void openCommand() {
   OdString path;
   bool isTemplate = false;
   if (!askFileToOpen(path, isTemplate)) return;
-  if (isTemplate) return beginWith(absolutePath(path));
+  if (isTemplate) return beginWith({absolutePath(path)});
   path = findDrawing(path);
   OdString warning;
   if (!isBegun(openDrawing(path, warning))) return;
@@ -132,26 +141,30 @@ static void openCommand() {
   printOtherUser(current());
 }
 
-// Searches the current folder, then the folder for templates.
-static OdString findTemplate(const OdString& typed) {
+// "Meters" or a template, which is searched in the current folder, then in the folder for templates.
+static DrawingStart findStart(const OdString& typed) {
+  if (equalNoCase(typed, L"None")) return {};
   for (const OdString& name : {typed, joinPath(templateFolder(), typed)})
     for (const wchar_t* extension : {L"", L".dwt", L".dwg"})
-      if (fileExists(name + extension)) return absolutePath(name + extension);
-  return typed;
+      if (fileExists(name + extension)) return {absolutePath(name + extension)};
+  return emptyDrawingNamed(typed).value_or(DrawingStart{typed});
 }
 
-// In a window, the last template is the default. Many scripts continue with another command in the next line, so there
-// a template is only read from the same line.
+// Ctrl+N and the tool palette begin a drawing like the last one without asking. Many scripts continue with another
+// command in the next line, so there a template is only read from the same line.
 static void newCommand() {
   const InputQueue& input = session().input;
   if (lmutads::isCalledLispOrArx() || !(isInWindow() || input.lineGoesOn())) return newDrawing(true);
-  OdString offered = isInWindow() ? usualTemplate().text(L"Template", L"") : OdString(), typed;
-  if (!offered.empty() && !fileExists(offered)) offered.clear();
-  const OdString question = offered.empty() ? OdString(Text{0, L"\nTemplate <none>: "})
-                                            : formatText(Text{0, L"\nTemplate or None <%s>: "}, displayedPath(offered));
-  if (!input.isInMacro() && kvedGetString(true, question, typed) == RTCAN) return;
+  const DrawingStart usual = usualStart();
+  if (input.isInMacro()) return beginWith(usual);
+  if (usesDialog()) {
+    if (const auto chosen = askDrawingStart(usual)) beginWith(*chosen);
+    return;
+  }
+  OdString typed;
+  if (kvedGetString(true, formatText(Text{0, L"\nTemplate or unit <%s>: "}, usual.name()), typed) == RTCAN) return;
   typed.trim();
-  beginWith(typed.empty() ? offered : equalNoCase(typed, L"None") ? OdString() : findTemplate(typed));
+  beginWith(typed.empty() ? usual : findStart(typed));
 }
 
 static std::set<OdString> chosenPlaces;  // folders in which the user has chosen to save drawings
