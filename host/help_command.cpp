@@ -62,26 +62,41 @@ bool isUnavailable(const OdString& command) {
   return command == L"RIBBON" || command == L"RIBBONCLOSE" || command == L"SECURITYOPTIONS";
 }
 
-// Lines such as "LINE   straight lines from point to point", grouped by task.
-static std::vector<OdString> guide() {
+namespace {
+
+// A line of resources/commands.txt.
+struct GuideEntry {
+  OdString task;                // of the commands that follow it; the other members are empty
+  OdString name, column;        // column: the name with the blanks behind it
+  OdString description, words;  // in the current language; further words to find the command
+};
+
+std::vector<GuideEntry> guide() {
   std::string text;
   readFile(visiblePath(resourceFolder() + "/commands.txt"), text);
-  return linesOf(fromUtf8(text));
+  std::vector<GuideEntry> entries;
+  for (const OdString& line : linesOf(fromUtf8(text))) {
+    if (line.starts_with(L"#")) entries.push_back({translatedCaption(line.substr(2))});
+    const size_t end = line.find(L' '), start = line.find_first_not_of(L' ', end);
+    if (start == line.npos || line.starts_with(L"#") || line.starts_with(L";")) continue;
+    const size_t words = std::min(line.find(L'~'), line.size());
+    const OdString description = OdString(line.substr(start, words - start)).trimRight();
+    entries.push_back({{}, line.substr(0, end), line.substr(0, start), translatedCaption(description), description});
+    entries.back().words += line.substr(words);
+  }
+  return entries;
 }
 
 // Lists the commands with a short description; those without one follow by name.
-static void listCommands() {
+void listCommands() {
   std::set<OdString, LessNoCase> names;
   for (const auto& command : odedRegCmds()->commands()) names.insert(command->localName.upper());
   std::erase_if(names, isUnavailable);
   OdString list, task;
-  for (const OdString& line : guide()) {
-    if (line.starts_with(L"#")) task = L"\n\n" + translatedCaption(line.substr(2));
-    const size_t end = line.find(L' ');
+  for (const GuideEntry& entry : guide()) {
+    if (!entry.task.empty()) task = L"\n\n" + entry.task;
     // The module that provides the command may be missing.
-    if (end == line.npos || !names.erase(line.substr(0, end))) continue;
-    const size_t text = line.find_first_not_of(L' ', end);
-    list += std::exchange(task, {}) + L"\n  " + line.substr(0, text) + translatedCaption(line.substr(text));
+    if (names.erase(entry.name)) list += std::exchange(task, {}) + L"\n  " + entry.column + entry.description;
   }
   constexpr size_t width = 90;
   size_t column = width;
@@ -98,13 +113,41 @@ static void listCommands() {
   kvutPrintf(L"%s", list);
 }
 
-static OdString descriptionOf(const OdString& command) {
-  for (const OdString& line : guide()) {
-    const size_t end = line.find(L' '), text = line.find_first_not_of(L' ', end);
-    if (text != line.npos && equalNoCase(line.substr(0, end), command)) return translatedCaption(line.substr(text));
-  }
+OdString descriptionOf(const OdString& command) {
+  for (const GuideEntry& entry : guide())
+    if (equalNoCase(entry.name, command)) return entry.description;
   return {};
 }
+
+// "copy" for "Copies", "door" for "doors".
+OdString stemOf(std::wstring_view word) {
+  OdString stem = OdString(word).lower();
+  if (stem.ends_with(L"ies")) return stem.left(stem.getLength() - 3) + L"y";
+  return stem.size() > 3 && stem.ends_with(L's') ? stem.left(stem.getLength() - 1) : stem;
+}
+
+bool hasWord(const OdString& text, const OdString& stem) {
+  if (stem[0] > L'\x7F') return text.find(stem) != text.npos;  // Chinese has no blanks between words
+  for (size_t at = 0, end; at < text.size(); at = end + 1) {
+    end = std::min(text.find_first_of(L" ,()", at), text.size());
+    if (stemOf(text.substr(at, end - at)).starts_with(stem)) return true;
+  }
+  return false;
+}
+
+// The commands whose name or description contains the word, one in each line. The one with this name comes first.
+OdString commandsAbout(const OdString& word) {
+  OdString list;
+  for (const GuideEntry& entry : guide()) {
+    const bool isMeant = std::ranges::any_of(std::array{entry.name, entry.description, entry.words},
+                                             [&](const OdString& text) { return hasWord(text, stemOf(word)); });
+    if (!isMeant || !odedRegCmds()->lookup(entry.name)) continue;
+    list.insert(equalNoCase(entry.name, word) ? 0 : list.size(), L"\n  " + entry.column + entry.description);
+  }
+  return list;
+}
+
+}  // namespace
 
 static CommandHelp helpOn(const OdString& asked) {
   const auto& running = session().running;
@@ -114,9 +157,12 @@ static CommandHelp helpOn(const OdString& asked) {
 
 static void explain(const OdString& typed) {
   const OdEdCommand* command = odedRegCmds()->lookup(typed);
-  if (!command || isUnavailable(command->localName.upper()))
-    return void(refuse(Text{0, L"\nUnknown command \"%s\"."}, typed));
-  const OdString name = command->localName.upper(), description = descriptionOf(name);
+  if (command && isUnavailable(command->localName.upper())) command = nullptr;
+  const OdString name = command ? command->localName.upper() : OdString(), description = descriptionOf(name);
+  const bool isAlias = command && !equalNoCase(name, typed);
+  const OdString about = isAlias ? OdString() : commandsAbout(typed);
+  if (!about.empty()) return kvutPrintf(L"%s", about);
+  if (!command) return void(refuse(Text{0, L"\nUnknown command \"%s\"."}, typed));
   if (!description.empty()) return kvutPrintf(L"\n%s  %s", name, description);
   kvutPrintf(Text{0, L"\n%s is a command. Start it and follow the prompts."}, name);
 }
