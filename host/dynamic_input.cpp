@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "editor/point_tracking.h"
 #include "editor/session.h"
+#include "editor/shown_options.h"
 #include "screen_tip.h"
 #include "windows/controls.h"
 #include "windows/main_window.h"
@@ -127,9 +128,18 @@ std::vector<Field> fieldsNow(const Typed& typed, size_t gripField, const std::op
   return {field(0, kvdbRToS(way.x)), field(1, kvdbRToS(way.y))};
 }
 
-OdString withoutEnd(OdString prompt) {
-  prompt.trimRight(L" :\n");
-  return prompt;
+// "Specify next point or [Close/Undo]: " becomes "Specify next point": the command line shows the options.
+OdString withoutOptions(const OdString& prompt) {
+  OdString question = prompt;
+  if (const auto options = shownOptions(prompt); !options.empty()) {
+    const size_t from = prompt.rfind(L'[', size_t(options.front().data() - prompt.data()));
+    const size_t to = prompt.find(L']', size_t(options.back().data() + options.back().size() - prompt.data()));
+    question = OdString(prompt.substr(0, from)).trimRight();
+    for (const std::wstring_view joint : {L" or", L"或"})
+      if (question.ends_with(joint)) question.resize(question.size() - joint.size());
+    question += prompt.substr(to + 1);
+  }
+  return question.trimRight(L" :\n");
 }
 
 OdString exactly(const OdGePoint3d& point) { return formatText(L"#%.17g,%.17g,%.17g", point.x, point.y, point.z); }
@@ -156,7 +166,7 @@ void DynamicInput::draw(Pixels& screen, CPoint mouse, const OdString& asked) con
   const bool hasPrompt = shortVariable(L"DYNPROMPT") == 1 && !current.running.empty();
   ScreenTip tip(screen), prompt(screen);
   const bool staysInPlace = shortVariable(L"DYNOPTION") & kStaysInPlace;
-  if (hasPrompt) (staysInPlace ? prompt : tip).add(withoutEnd(asked), shortVariable(L"DYNWIDTH"));
+  if (hasPrompt) (staysInPlace ? prompt : tip).add(withoutOptions(asked), shortVariable(L"DYNWIDTH"));
   tip.add(fields);
   tip.showAt(mouse);
   prompt.showAtEdge();

@@ -56,6 +56,9 @@ MainWindow::MainWindow() {
   constexpr int none = -1000000;
   const CPoint corner{int(settings().integer(L"Left", none)), int(settings().integer(L"Top", none))};
   if (screen() && corner.x != none) screen()->beginAt(corner);
+  // Only in a window: scripts and the terminal read coordinates as they always did.
+  if (const ProfileKey values = currentProfile() / L"Variables"; !values.hasValue(L"DYNMODE"))
+    lmutads::setVar(L"DYNMODE", 3);
   palettes_.reopen();
   arrange();
   commands_.SetFocus();
@@ -173,7 +176,7 @@ void MainWindow::follow() {
   SetWindowText(document ? titleOf(*document) + L" \u2013 " + productName() : OdString(productName()));
   showDrawings();
   showLayouts();
-  status_.follow();
+  if (status_.follow()) arrange();
   commands_.follow();
   drawing_.follow();
   if (!palettes_.follow()) return;

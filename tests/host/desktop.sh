@@ -36,6 +36,9 @@ keep() { settle; cp Xvfb_screen0 kept; }
 looksAsKept() { settle; cmp -n $((1300 * 4 * 650)) kept Xvfb_screen0; }
 # Starts the program, perhaps with a template, and waits for its window.
 start() {
+  # With dynamic input, which is on at the first start, typed points would be relative.
+  [ -e settings ] || { mkdir settings && printf '%s\n' '[Software\Quillane\tarn\Profiles\Default\Variables]' \
+    '"DYNMODE" = 0' >settings/settings.txt; }
   timeout 280 "$tarn" --profile settings "$@" </dev/null &
   started=$!
   until program=$(pgrep -P $started); do sleep 0.1; done
