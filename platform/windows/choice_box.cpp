@@ -92,6 +92,7 @@ int QuestionBox::DoModal() {
   else  // the question itself comes last
     text = text.ends_with(L'?') ? explanation_ + L"\n" + text : text + L"\n" + explanation_;
   OdString plan = formatText(L"dialog 0 %s", quotedCaption(title_.empty() ? subject(above_) : title_));
+  if (!choices_.empty()) enterId_ = choices_[0].id;
   if (icon_ < 0) icon_ = choices_.empty() ? kWarningIcon : kQuestionIcon;
   constexpr int besideChoice = 110;
   for (const Choice& c : choices_)
@@ -138,6 +139,8 @@ int QuestionBox::DoModal() {
 BOOL QuestionBox::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   if (isQuestion() && screen()) mouse_ = screen()->mouse();
+  lastKey_ = GetTickCount();
+  if (enterId_) SetDefID(enterId_);
   item<CStatic>(iconId).SetIcon(systemIcon(SystemIcon(icon_)));
   if (!checkText_.empty()) CheckDlgButton(checkId_, isChecked_);
   GotoDlgCtrl(isQuestion() ? this : GetDlgItem((choices_.empty() ? buttons_ : choices_)[0].id));
@@ -156,7 +159,13 @@ BOOL QuestionBox::PreTranslateMessage(MSG* m) {
   const int key = int(m->wParam);
   if (m->message != WM_KEYDOWN || GetKeyState(VK_CONTROL) < 0) return CKvUiDialog::PreTranslateMessage(m);
   if (key != VK_RETURN) enterId_ = 0;
-  if (isLetterKey(key)) return TRUE;
+  constexpr DWORD pause = 600;  // longer than between the keys of commands that are being typed
+  const DWORD now = GetTickCount();
+  if (const bool isTyping = now - std::exchange(lastKey_, now) < pause; isLetterKey(key)) {
+    if (isTyping) return TRUE;
+    m->message = WM_SYSKEYDOWN;  // as with Alt
+    return CKvUiDialog::PreTranslateMessage(m);
+  }
   const Window* const focus = focusWindow();
   if (isQuestion() && key == VK_RETURN && !enterId_ && !(focus && isPushButton(*focus))) return TRUE;
   // Up and Down recall the command history elsewhere; buttons in one row don't need them.

@@ -13,9 +13,10 @@ extern OdString (*defaultMessageTitle)();
 OdString inOneLine(const OdString& name);
 
 // Base class of message boxes: icon, instruction, explanation, answers and buttons. It protects against accidental
-// answers: a click counts only after the mouse has moved, or on the second press; letters work only with Alt; Enter
-// does nothing until a button has the focus, except as the first key where it saves changes; the first Tab or arrow key
-// focuses the last button, which changes nothing.
+// answers: a click counts only after the mouse has moved, or on the second press; the letters of buttons count only
+// after a pause; Enter does nothing until a button has the focus, except as the first key where it saves changes or
+// takes the first choice, which is the recommended one; the first Tab or arrow key focuses the last button, which
+// changes nothing.
 // Up and Down do the same in boxes without choices, since the user may have meant the command history.
 class QuestionBox : public CKvUiDialog {
  public:
@@ -45,6 +46,7 @@ class QuestionBox : public CKvUiDialog {
   bool isQuestion() const { return choices_.size() + buttons_.size() > 1; }
 
   const CWnd* above_;
+  DWORD lastKey_ = 0;            // tick count of the last key, or when the question opened
   std::optional<CPoint> mouse_;  // position when the question opened; reset once the mouse moves or is pressed again
 };
 

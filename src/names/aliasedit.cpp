@@ -199,7 +199,7 @@ CXxxDlg::Outcome CXxxDlg::write() {
   data_.confirmSave = IsDlgButtonChecked(kConfirm);
   if (data_.confirmSave) {
     const OdString question = displayedPath(data_.aliasFilePath) + L"\n" + OdString(askSave);
-    const int answer = KvUiMessageBox(aliasTab, question.c_str(), MB_YESNOCANCEL);
+    const int answer = KvUiMessageBox(aliasTab, question.c_str(), MB_YESNOCANCEL, {.isYesForEnter = true});
     if (answer == IDNO) {
       data_.writeAliasFile(false);
       return kElsewhere;
@@ -210,9 +210,8 @@ CXxxDlg::Outcome CXxxDlg::write() {
 }
 
 void CXxxDlg::OnOK() {
-  const Outcome outcome = data_.isModified ? write() : kWritten;
-  if (outcome == kElsewhere) return;
-  if (outcome == kWritten) lmutads::setVar(L"RE-INIT", aliasFile);
+  if (data_.isModified && write() != kWritten) return;  // after Esc the changes are still there
+  lmutads::setVar(L"RE-INIT", aliasFile);
   EndDialog(IDOK);
 }
 

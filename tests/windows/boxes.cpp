@@ -243,6 +243,7 @@ TEST(ChoiceBox, AnswersAreCounted) {
   EXPECT_EQ(ask({L"press \"Keep the old one\""}), std::pair(int(IDOK), 1));
   EXPECT_EQ(ask({L"press Cancel"}), std::pair(int(IDCANCEL), -1));
   EXPECT_EQ(ask({L"key Esc"}, false), std::pair(int(IDCANCEL), -1));
+  EXPECT_EQ(ask({L"key Enter"}), std::pair(int(IDOK), 0)) << "the first one is recommended";
 }
 
 }  // namespace

@@ -81,12 +81,12 @@ TEST(ComboBox, LettersTypedSoonAfterOneAnotherAddUp) {
       d.item<CComboBox>(5).AddString(entry);
   };
   d.atTheEnd = [&](CDialog& d) {
-    for (const char* letters : {"obl", "b", "closed f", "oo", "op", "xyz"}) type(d, letters);
+    for (const char* letters : {"obl", "b", "closed f", "closed", "oo", "op", "xyz"}) type(d, letters);
   };
   useVirtualTime(true);
   d.answer({L"ok"});
   useVirtualTime(false);
-  EXPECT_EQ(seen, (std::vector<OdString>{L"Oblique", L"Box", L"Closed filled", L"Open", L"Open", L"Open"}));
+  EXPECT_EQ(seen, (std::vector<OdString>{L"Oblique", L"Box", L"Closed filled", L"Closed", L"Open", L"Open", L"Open"}));
 }
 
 TEST(ListBox, TypingChoosesAlsoWhereSeveralCanBeChosen) {

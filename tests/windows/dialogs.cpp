@@ -345,6 +345,12 @@ TEST_F(Dialogs, QuestionsAreAnsweredByTheirVerbsAndByYesAndNo) {
     EXPECT_EQ(answered(line), IDYES) << utf8(line);
   for (const wchar_t* line : {L"Don't", L"press No", L"key Alt+D", L"key Alt+N"})
     EXPECT_EQ(answered(line), IDNO) << utf8(line);
+  useVirtualTime(true);
+  for (const auto& [letter, answer] : {std::pair{L"key R", IDYES}, {L"key D", IDNO}, {L"key N", IDNO}}) {
+    queueWindowLines({L"wait 700", letter});  // the user has seen the question
+    EXPECT_EQ(KvUiMessageBox(L"Plan", L"It exists. Replace it?", MB_YESNO, {L"Replace", L"Don't replace"}), answer);
+  }
+  useVirtualTime(false);
 }
 
 struct Page : CKvUiTabChildDialog {
