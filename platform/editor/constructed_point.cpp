@@ -1,11 +1,13 @@
 #include "editor/constructed_point.h"
 
 #include "core/translation.h"
+#include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_run.h"
 #include "editor/coordinates.h"
 #include "editor/kept_point.h"
 #include "editor/point_tracking.h"
+#include "editor/refusal.h"
 
 namespace {
 
@@ -47,6 +49,22 @@ struct Level {
   static inline int count = 0;
 };
 
+// A point, or a single number for the only missing coordinate: ".xy 10,5 25".
+bool askRest(const OdString& missing, UcsPoint& rest) {
+  const OdString question = formatText(Text{0, L"\nSpecify point for %s: "}, missing);
+  while (missing.size() == 1) {
+    kvedInitGet(kNoEnter | kAnyText);
+    const HostStatus status = kvedGetPoint(nullptr, question, rest);
+    if (status != RTKWORD) return status == RTNORM;
+    if (double value = 0; distanceFromText(chosenKeyword(), value)) {
+      rest = {value, value, value};
+      return true;
+    }
+    refuseAnswer(Text{0, L"\nSpecify a point or a number."});
+  }
+  return ask(nullptr, question, rest);
+}
+
 // Point filters: `axes` is one or two of the letters X, Y, Z.
 bool byCoordinates(std::wstring_view axes, UcsPoint& point) {
   UcsPoint first, rest;
@@ -54,9 +72,7 @@ bool byCoordinates(std::wstring_view axes, UcsPoint& point) {
   for (wchar_t axis : {L'X', L'Y', L'Z'}) {
     if (axes.find(axis) == axes.npos) missing += axis;
   }
-  if (!ask(nullptr, Text{0, L" of "}, first) ||
-      !ask(nullptr, formatText(Text{0, L"\nSpecify point for %s: "}, missing), rest))
-    return false;
+  if (!ask(nullptr, Text{0, L" of "}, first) || !askRest(missing, rest)) return false;
   auto taken = [&](wchar_t axis) -> OdGePoint3d { return axes.find(axis) != axes.npos ? first : rest; };
   point = {taken(L'X').x, taken(L'Y').y, taken(L'Z').z};
   return true;

@@ -23,7 +23,7 @@ OdString commandAliasFile() {
   return !chosen.empty() && fileExists(chosen) ? chosen : findSettingsFile(shippedFile);
 }
 
-static constexpr const wchar_t* programGroup = L"PROGRAMS";
+static constexpr const wchar_t* aliasGroup = L"ALIASES";  // programs and system variables
 
 // An alias file outside the profile folder may be written by others, so the user has to confirm each of its programs
 // once.
@@ -67,12 +67,23 @@ static void addProgram(const OdString& file, const OdString& line, std::vector<O
     kvutPrintf(L"\n%s", fromUtf8(answer.text));
     if (answer.exitCode) refuse(Text{0, L"\nThe program \"%s\" failed."}, fromUtf8(command));
   };
-  odedRegCmds()->addCommand(programGroup, fields[0].upper(), fields[0].upper(), 0, run);
+  odedRegCmds()->addCommand(aliasGroup, fields[0].upper(), fields[0].upper(), 0, run);
+}
+
+// An alias of a system variable asks for its value, like the variable's name.
+static void addVariable(const OdString& name, const SystemVariable& variable) {
+  const OdEdCommand* setvar = kvedCmdLookup(L"_SETVAR");
+  if (!setvar || kvedCmdLookup(name)) return;
+  const auto run = [&variable, ask = setvar->function] {
+    kvedSetLastVar(variable.name, true);
+    ask();
+  };
+  odedRegCmds()->addCommand(aliasGroup, name.upper(), name.upper(), setvar->flags, run);
 }
 
 // Lines that begin with a semicolon are comments. Lines that end with a comma define programs of the operating system.
 void loadCommandAliases() {
-  odedRegCmds()->removeGroup(programGroup);
+  odedRegCmds()->removeGroup(aliasGroup);
   odedRegCmds()->setAliases({});
   std::map<OdString, OdString, LessNoCase> aliases;
   std::vector<OdString> leftOut;
@@ -88,7 +99,11 @@ void loadCommandAliases() {
       continue;
     }
     const OdString name = line.left(int(comma)).trim(), command = line.mid(int(comma) + 1).trim(L" \t*");
-    if (!name.empty() && !command.empty()) aliases[name] = command;
+    const SystemVariable* variable = kvedCmdLookup(command) ? nullptr : findVariable(command);
+    if (variable && !name.empty())
+      addVariable(name, *variable);
+    else if (!name.empty() && !command.empty())
+      aliases[name] = command;
   }
   odedRegCmds()->setAliases(std::move(aliases));
   printNames(Text{0, L"\nExternal programs in the alias file ignored because commands with these names exist: %s"},

@@ -159,6 +159,14 @@ TEST_F(Commands, EscEndsAPasteAndTheCommandThatItReached) {
   EXPECT_TRUE(hasLayer(L"e")) << "what follows runs as ever";
 }
 
+TEST_F(Commands, APastedListEndsAtItsFirstErrorAndIsOneUndoStep) {
+  document->input().paste(L"MAKELAYERS a\n\nMAKELAYERS b\n\nNOSUCH\nMAKELAYERS c\n\n", false);
+  runAll();
+  EXPECT_TRUE(hasLayer(L"a") && hasLayer(L"b") && !hasLayer(L"c"));
+  curDatabase()->undoSteps(1);
+  EXPECT_FALSE(hasLayer(L"a") || hasLayer(L"b"));
+}
+
 TEST_F(Commands, WhatIsPastedIntoAQuestionIsOnlyAnAnswer) {
   int points = 0;
   command(L"LOOK", kTransparentCommand, [] { ADD_FAILURE(); });
