@@ -27,6 +27,7 @@
 #include "windows/menu.h"
 #include "windows/message_loop.h"
 #include "windows/pictures.h"
+#include "windows/screen.h"
 
 static constexpr Text askText{0, L"\nEnter text. Click outside to finish, press Esc to cancel: "};
 static constexpr Text askKeep{0, L"Keep the changes to the text?"};
@@ -722,6 +723,10 @@ void TextEditor::paint(Pixels& screen, CDC& dc) const {
   }
   const EditedText::Place& at = places_[size_t(edited_.caret())];
   dc.SelectObject(CPen{PS_SOLID, 2, RGB(0, 150, 255)});
-  dc.Polyline(
-      {pixelOf(at.base + OdGeVector2d(0, -at.height / 4)), pixelOf(at.base + OdGeVector2d(0, at.height * 5 / 4))});
+  const CPoint low = pixelOf(at.base + OdGeVector2d(0, -at.height / 4)),
+               high = pixelOf(at.base + OdGeVector2d(0, at.height * 5 / 4));
+  dc.Polyline({low, high});
+  if (::screen())
+    ::screen()->caretDrawn(*drawingView()->window(),
+                           {high.x, std::min(low.y, high.y), high.x + 1, std::max(low.y, high.y)});
 }

@@ -216,6 +216,15 @@ void keyboardLeft() {
   for (int key : {VK_SHIFT, VK_CONTROL, VK_MENU}) setKeyState(key, false);
 }
 
+void showCandidatesAt(const Window& window, const CRect& place) {
+  GdkRectangle caret{place.left, place.top, place.Width(), place.Height()};
+  for (const Window* w = &window; w->parent; w = w->parent) {
+    caret.x += w->frame.left;
+    caret.y += w->frame.top;
+  }
+  gtk_im_context_set_cursor_location(inputMethod(), &caret);
+}
+
 // Detects auto-repeat. If a key was silent for a while, its release was probably sent to another program, so this is a
 // new press.
 static bool isRepeated(const GdkEventKey& event) {
