@@ -2,7 +2,7 @@
 #pragma once
 #include "core/translation.h"
 
-constexpr Text lampNames[] = {{53115, L"D65White"},
+constexpr Text lampNames[] = {{53115, L"White (D65)"},
                               {53116, L"Fluorescent"},
                               {53117, L"Cool White"},
                               {53118, L"White Fluorescent"},

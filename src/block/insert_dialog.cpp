@@ -8,6 +8,7 @@
 #include "database/database.h"
 #include "database/drawing_file.h"
 #include "database/group.h"
+#include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "entities/previews.h"
 #include "geometry/enlargement.h"
@@ -43,6 +44,7 @@ enum Control {
   kUnits = 115,
   kFactor = 116,
   kExplode = 118,
+  kCreateBlock = 127,  // shown if there is none
 };
 constexpr std::pair<int, const wchar_t*> keptChoices[] = {{kPlaceOnScreen, L"LocationOnScreen"},
                                                           {kScaleOnScreen, L"ScaleOnScreen"},
@@ -66,6 +68,10 @@ CKvInsertDlg::CKvInsertDlg(OdString block, OdString file)
   field(kRotation, rotation_, direction(), badRotation);
   field(kExplode, explodes_);
   on(BN_CLICKED, {kPlaceOnScreen, kScaleOnScreen, kRotationOnScreen, kExplode}, [this](int) { enableControls(); });
+  on(BN_CLICKED, kCreateBlock, [this] {
+    EndDialog(IDCANCEL);
+    kvedMenuMacro(L"_.BLOCK;");
+  });
   on(BN_CLICKED, kUniform, [this] {
     wantsUniform_ = IsDlgButtonChecked(kUniform);
     enableControls();
@@ -96,6 +102,7 @@ BOOL CKvInsertDlg::OnInitDialog() {
   BlockSourceDialog::OnInitDialog();
   for (int id : {kScaleX, kScaleY, kScaleZ}) SetDlgItemText(id, kvdbRToS(1, kDecimal));
   showBlocks(given_);
+  FoldItems(std::array{int(kCreateBlock)}, item<CComboBox>(kName).GetCount() > 0);
   if (!givenFile_.empty()) {
     file_ = givenFile_;
     sourceChanged();

@@ -148,7 +148,7 @@ BOOL CArcTextDlg::OnInitDialog() {
   const OdString style = textVariable(L"TEXTSTYLE");
   styles.SetCurSel(std::max(styles.FindStringExact(-1, style), 0));
   for (const FontEntry& entry : fontCatalogue()) {
-    if (entry.kind != FontEntry::kBigFont) item<CComboBox>(kFont).AddString(entry.name);
+    if (entry.kind != FontEntry::kBigFont && !isMissing(entry)) item<CComboBox>(kFont).AddString(entry.name);
   }
 
   auto entity = open<OdDbEntity>(object_);

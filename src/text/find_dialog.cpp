@@ -568,7 +568,14 @@ void CKvTextFindDlg::showList() {
 }
 
 void CKvTextFindDlg::listClicked() {
+  constexpr const wchar_t* heightOfList = L"ListHeight";  // as the user has made it
+  if (isStepping()) SetDialogData(heightOfList, list_.GetWindowRect().Height());
   showList();
+  if (int height = 0; !isStepping() && GetDialogData(heightOfList, height)) {
+    CRect place = GetWindowRect();
+    place.bottom += std::max(height - list_.GetWindowRect().Height(), 0);
+    MoveWindow(place);
+  }
   SaveControlStatus();
   lastWanted.set(wanted());
   lastReplacement.set(GetDlgItemText(kReplacement));

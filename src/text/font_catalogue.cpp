@@ -97,6 +97,11 @@ const std::vector<FontEntry>& fontCatalogue() {
   return entries();
 }
 
+bool isMissing(const FontEntry& entry) {
+  return entry.kind == FontEntry::kShapeFont && !isBuiltInFont(entry.name) &&
+         OdFontTable::fileOf(entry.faces[0].file).empty();
+}
+
 OdString addFontFile(const OdString& name) {
   fontCatalogue();
   const bool isMereName = name == fileName(name);

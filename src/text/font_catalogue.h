@@ -22,7 +22,10 @@ struct FontEntry {
   std::vector<FontFace> faces;
 };
 
-const std::vector<FontEntry>& fontCatalogue();  // available to the current drawing, sorted by name
+// Available to the current drawing, sorted by name. Includes common shape fonts without a file, so that their names can
+// be typed.
+const std::vector<FontEntry>& fontCatalogue();
+bool isMissing(const FontEntry& entry);  // has no file, and isn't the built-in font
 // Adds a font file from another folder; the extension ".shx" may be omitted. Returns the name to store in text styles.
 OdString addFontFile(const OdString& name);
 

@@ -365,7 +365,7 @@ void CKvdlgStyle::fillFonts(bool withTrueType) {
   fonts.ResetContent();
   for (const FontEntry& entry : fontCatalogue()) {
     const bool fits = entry.kind == FontEntry::kShapeFont || (withTrueType && entry.kind == FontEntry::kTrueType);
-    if (fits && !isReservedProxyFontName(entry.name)) fonts.AddString(entry.name);
+    if (fits && !isMissing(entry) && !isReservedProxyFontName(entry.name)) fonts.AddString(entry.name);
   }
 }
 

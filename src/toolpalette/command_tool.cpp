@@ -351,7 +351,9 @@ static OdString firstWord(OdString macro) {
   macro.trimLeft(L"*");
   while (equalNoCase(macro.left(2), L"^C")) macro.erase(0, 2);
   if (constexpr std::wstring_view call = L"(command \""; macro.starts_with(call)) macro.erase(0, call.size());
-  return OdString(macro.substr(0, macro.find_first_of(L"\"; \n"))).trimLeft(L"._'").upper();
+  const OdString name = OdString(macro.substr(0, macro.find_first_of(L"\"; \n"))).trimLeft(L"._'");
+  const OdEdCommand* called = odedRegCmds()->lookup(name);  // "C" is CIRCLE
+  return called ? called->localName.upper() : name.upper();
 }
 
 // The first question only covers the first command of the macro. Others may be hidden between names and numbers, so

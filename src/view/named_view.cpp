@@ -232,10 +232,9 @@ void forgetLayersOfView(OdDbViewTableRecord& record) {
 
 // Restoring ----------------------------------------------------------------------------------------------------------
 
-HostStatus chooseModelSpaceViewport() {
+HostStatus chooseModelSpaceViewport(bool restoresView) {
   if (curDatabase()->tilemode() || lmutads::isModelSpace()) return RTNORM;
   if (!viewportsOn()) return refuse(L"\n%s\n", OdString(noViewport));
-  kvutPrintf(restoresModelView);
   const auto isOn = [](const SelectionSet& set) { return open<OdDbViewport>(set[0].id)->isOn(); };
   SelectionSet set;
   const SelectionQuestion question{
@@ -244,9 +243,12 @@ HostStatus chooseModelSpaceViewport() {
   const auto viewport = open<OdDbViewport>(set[0].id);
   if (viewport->isPaperSpaceViewport()) return RTERROR;
   kvedSetCurrentVPort(viewport->number());
-  if (!viewport->isLocked()) return RTNORM;
-  refuse(L"\n%s\n", OdString(isLocked));
-  return RTREJ;
+  if (viewport->isLocked()) {
+    refuse(L"\n%s\n", OdString(isLocked));
+    return RTREJ;
+  }
+  if (restoresView) kvutPrintf(restoresModelView);
+  return RTNORM;
 }
 
 void takeUcsOfView(const OdDbViewTableRecord& record) {

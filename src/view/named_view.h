@@ -27,7 +27,7 @@ void takeUcsOfView(const OdDbViewTableRecord& record);  // if the view has one
 HBITMAP pictureOf(const OdDbViewTableRecord& record, int width, int height);
 
 // Activates a viewport for views of the model. On a sheet, the user selects one.
-HostStatus chooseModelSpaceViewport();
+HostStatus chooseModelSpaceViewport(bool restoresView = true);
 
 enum PresetView { kTop = 1, kBottom, kLeft, kRight, kFront, kBack, kSouthWest, kSouthEast, kNorthEast, kNorthWest };
 void applyPresetView(int preset, bool ucsOnly = false);

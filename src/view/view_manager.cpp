@@ -251,7 +251,7 @@ void CDlgViewManage::editBoundaries() {
   std::optional<DisplayWindow> window;
   const HostStatus status = pick([&] {
     const bool onLayout = open<OdDbViewTableRecord>(id)->isPaperspaceView();
-    const HostStatus found = onLayout ? RTNORM : chooseModelSpaceViewport();
+    const HostStatus found = onLayout ? RTNORM : chooseModelSpaceViewport(false);
     // Locked viewports are usable, because the view isn't changed.
     return found == RTNORM || found == RTREJ ? askViewBoundary(window) : found;
   });
