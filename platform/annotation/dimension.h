@@ -17,6 +17,7 @@ struct DimensionPicture {
   // dimensions; -1 for other parts.
   std::vector<int> lines;
   OdGePoint3d textPosition;  // centre of the text
+  OdGePoint3dArray tips;     // of the arrowheads
 };
 
 class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, public BreakableLook {

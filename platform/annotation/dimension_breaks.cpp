@@ -147,22 +147,35 @@ OdArray<std::unique_ptr<OdGeCurve3d>> boundariesOf(const OdDbEntity& entity) {
 
 // A crossing object: the boxes around its texts, including those in blocks, and its curves for intersections.
 struct Crossing {
-  explicit Crossing(const OdDbEntity& crossing) : entity(crossing) {
-    addTexts(entity);
-    if (texts.empty() || castTo<OdDbBlockReference>(&entity)) curves = boundariesOf(entity);
-  }
+  explicit Crossing(const OdDbEntity& crossing) : entity(crossing) { add(entity); }
   const OdDbEntity& entity;
   std::vector<OdGePoint3dArray> texts;
   // Calculated once for all lines, since a dimension has to be drawn for it.
   OdArray<std::unique_ptr<OdGeCurve3d>> curves;
 
-  void addGaps(const OdDbCurve& line, double width, std::vector<Gap>& gaps) const {
+  // Arrowheads keep their lines where they touch another object.
+  void addGaps(const OdDbCurve& line, double width, const OdGePoint3dArray& tips, std::vector<Gap>& gaps) const {
     for (const OdGePoint3dArray& corners : texts) addGapAtText(line, corners, gaps);
     OdGePoint3dArray points;
     addMeetings(boundariesOf(line), curves, nullptr, points);
     if (const auto* reference = castTo<OdDbBlockReference>(&entity)) removeClippedAway(*reference, points);
-    for (const OdGePoint3d& point : points)
-      if (double at = 0; distanceAt(line, point, at)) gaps.push_back({at - width / 2, at + width / 2});
+    for (const OdGePoint3d& point : points) {
+      const bool isAtTip = std::ranges::any_of(tips, [&](const OdGePoint3d& tip) { return isSamePlace(tip, point); });
+      if (double at = 0; !isAtTip && distanceAt(line, point, at)) gaps.push_back({at - width / 2, at + width / 2});
+    }
+  }
+
+ private:
+  void add(const OdDbEntity& part) {
+    OdDbEntityArray pieces;
+    if (dynamic_cast<const BreakableLook*>(&part) && !part.explode(pieces)) {
+      for (const auto& piece : pieces) add(*piece);
+      return;
+    }
+    const size_t before = texts.size();
+    addTexts(part);
+    if (texts.size() > before && !castTo<OdDbBlockReference>(&part)) return;
+    for (auto& curve : boundariesOf(part)) curves.append(std::move(curve));
   }
   void addTexts(const OdDbEntity& part) {
     const auto* reference = castTo<OdDbBlockReference>(&part);
@@ -263,7 +276,7 @@ void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& pict
       const OdDbCurve* curve = lineAt(i);
       double first = 0, second = 0;
       if (curve && crossing) {
-        crossing->addGaps(*curve, gap, gaps[i]);
+        crossing->addGaps(*curve, gap, picture.tips, gaps[i]);
       } else if (curve && reference.pointType() == OdDbBreakPointRef::kTwoPoints &&
                  reference.lineIndex() == picture.lines[i] && distanceAt(*curve, reference.breakPoint(), first) &&
                  distanceAt(*curve, reference.breakPoint2(), second) &&

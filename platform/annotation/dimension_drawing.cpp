@@ -128,6 +128,7 @@ double DimensionDrawing::arrowLength(int which) const {
 void DimensionDrawing::arrow(int which, OdGePoint2d tip, OdGeVector2d pointing) {
   const OdDbDimension& d = dimension_;
   const OdGeVector2d side = pointing.perpVector();
+  picture_->tips.append(OdGePoint3d(tip, elevation_));
   if (d.dimtsz() > 0) {
     const OdGeVector2d stroke = (pointing + side) * (d.dimtsz() * scale_);
     line(kDimensionLine, tip - stroke, tip + stroke);
@@ -290,6 +291,7 @@ std::shared_ptr<DimensionPicture> DimensionDrawing::finish() {
     const OdGeMatrix3d toWorld = dimension_.planeToWorld();
     for (auto& part : picture_->parts) part->transformBy(toWorld);
     picture_->textPosition.transformBy(toWorld);
+    for (OdGePoint3d& tip : picture_->tips) tip.transformBy(toWorld);
   }
   return picture_;
 }

@@ -370,6 +370,7 @@ void OdDbMLeader::addLine(DimensionPicture& picture, const Leader& leader, const
   if (points.size() < 2) return;
   const double size = look_.arrowSize * look_.factor();
   const OdGePoint3d tip = points[0];
+  picture.tips.append(tip);
   const bool isSpline = look_.lineType == MLeaderLook::kSpline && points.size() > 2;
   std::unique_ptr<OdGeNurbCurve3d> curve;
   OdGeVector3d pointing = tip - points[1];
