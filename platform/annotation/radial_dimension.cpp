@@ -30,8 +30,10 @@ void RoundDimension::drawRound(DimensionDrawing& drawing, OdGePoint2d from, OdGe
     drawing.leaderToText(isArrowFlipped(1) ? tip : tip + way * arrow, way, arrow * 2);
     if (!dimtofl()) return;
     drawing.line(DimensionDrawing::kDimensionLine, from, tip);
-    if (isDiameter) drawing.arrow(0, from, way);
-    return;
+    if (!isDiameter) return;
+    const double tail = drawing.arrowLength(0);
+    drawing.arrow(0, from, way);
+    return drawing.line(DimensionDrawing::kDimensionLine, from - way * tail, from - way * (tail * 2));
   }
   DimensionDrawing::SpanEnds ends;
   ends.hasArrow[0] = isDiameter && (!isOutside || dimtofl());
