@@ -186,6 +186,9 @@ OdGePoint3d CKvMLeaderCmd::constrained(const OdGePoint3d& cursor) {
 }
 
 void CKvMLeaderCmd::fit(std::vector<OdGePoint3d> points) {
+  // A block shows only once the place of the arrowhead is known.
+  const bool isHidden = order_ == kArrowheadFirst && points.size() == 1 && look().lineType != MLeaderLook::kNoLeader;
+  shown_.setVisibility(isHidden ? OdDb::kInvisible : OdDb::kVisible);
   if (points.size() == 1) shown_.setPlane(OdGePlane(points[0], ucsXDir(), ucsYDir()));
   OdDbMLeader::Leader leader;
   leader.direction = ucsXDir();
@@ -209,6 +212,7 @@ void CKvMLeaderCmd::fit(std::vector<OdGePoint3d> points) {
     leader.lines.push_back(line);
   }
   shown_.setLeaders({leader});
+  shown_.attachContent();
 }
 
 void CKvMLeaderCmd::changeOrder(Order order) {
