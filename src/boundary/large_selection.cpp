@@ -12,8 +12,8 @@ constexpr int many = 1000;
 }  // namespace
 
 bool ConfirmLargeSelection::confirmLargeSelection(int count) {
-  if (count < many) return true;
+  if (isConfirmed_ || count < many) return true;
   kvutPrintf(manySelected, count);
   bool yes = false;
-  return askYesNo(askReally, false, yes) == RTNORM && yes;
+  return isConfirmed_ = askYesNo(askReally, false, yes) == RTNORM && yes;
 }

@@ -1,7 +1,8 @@
-// Asks the user before very many edges are searched for boundaries.
+// Asks the user once before very many objects are searched for boundaries.
 #pragma once
 #include "boundary/loop_finder.h"
 
 class ConfirmLargeSelection final : public BLBuilderListener {
   bool confirmLargeSelection(int count) override;
+  bool isConfirmed_ = false;
 };

@@ -156,15 +156,6 @@ OdDbObjectIdArray objectsShownIn(const OdGeExtents2d& region) {
   }
   return ids;
 }
-int countShownIn(const OdGeExtents2d& region) {
-  int count = 0;
-  ShownObjects shown;
-  visit(lmutads::getCurrentSpaceId(), windowOver(region), [&](OdDbObjectId id) {
-    count += shown.contain(id);
-    return true;
-  });
-  return count;
-}
 // Stops counting as soon as there are more than `most`.
 bool areMoreShownIn(const OdGeExtents2d& region, size_t most) {
   std::unordered_set<OdDbObjectId> found;
@@ -241,12 +232,10 @@ HatchPick CKvHatchLoopBuilder::gatherAround(const OdGePoint3d& point, const OdGe
   if (viewChanged() || needsEvaluation_ || !holdsScreen_) {
     needsEvaluation_ = true;
     const OdGePoint2d seen = lmutads::kvdbWcs2Dcs(point).convert2d();
-    const int count = countShownIn(screenBox());
-    if (!count && (contains(screenBox(), {seen, seen}) || !areMoreShownIn(everywhere, 0))) {
+    if (!areMoreShownIn(screenBox(), 0) && (contains(screenBox(), {seen, seen}) || !areMoreShownIn(everywhere, 0))) {
       kvedPrompt(nothingOnScreen);
       return HatchPick::kEmptyScreen;
     }
-    if (listener() && !listener()->confirmLargeSelection(count)) return HatchPick::kStopped;
   } else if (holdsCellAround(point)) {
     return HatchPick::kDone;
   }
@@ -271,7 +260,7 @@ HatchPick CKvHatchLoopBuilder::gatherAround(const OdGePoint3d& point, const OdGe
     const bool done = addBoundaryObjects(ids, normal);
     holdsScreen_ = true;
     setWindow({});
-    if (!done) return HatchPick::kStopped;
+    if (!done || (listener() && !listener()->confirmLargeSelection(edgeCount()))) return HatchPick::kStopped;
     // Objects that reach into the area are included completely. So if a larger area adds no edge, the previous result
     // is still valid.
     if (narrower && narrower->edgeCount() == hatchBuilder()->edgeCount())
