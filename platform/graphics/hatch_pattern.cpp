@@ -103,6 +103,7 @@ std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric
   const OdString standard = metric ? L"acadiso.pat" : L"acad.pat", ownFile = OdString(name) + L".pat";
   std::vector<OdString> paths = findPatternFiles({standard, L"tarnusr.pat", ownFile}, drawing);
   paths.push_back(visiblePath(resourceFolder() + "/patterns/") + standard);
+  std::ranges::move(ownPatternFiles(), std::back_inserter(paths));
   for (const OdString& path : paths) {
     if (const HatchPattern* pattern = patternIn(path, name)) {
       last = {OdString(name), path, metric, drawing, searchRound()};

@@ -28,7 +28,7 @@ struct HatchPattern {
 // offset to the next line is given along and across the lines. A semicolon starts a comment. Skips invalid lines, and
 // patterns that are too large for a drawing.
 std::vector<HatchPattern> readHatchPatterns(std::string_view file);
-// Finds a pattern by name, ignoring case and a leading "ACAD_". Searches the pattern files of the program, then a file
-// with the pattern's name in the folders of the drawing (null: the current one).
+// Finds a pattern by name, ignoring case and a leading "ACAD_". Searches the pattern files of the program, a file with
+// the pattern's name in the folders of the drawing (null: the current one), then all pattern files of the user.
 std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric,
                                              const OdDbDatabase* drawing = nullptr);

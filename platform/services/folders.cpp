@@ -105,6 +105,16 @@ std::vector<OdString> findPatternFiles(const std::vector<OdString>& names, const
   return files;
 }
 
+std::vector<OdString> ownPatternFiles() {
+  OdString list;
+  kvedGetEnv(L"TARN", list);
+  std::vector<OdString> folders = SplitPahtUseSemicolon(list), files;
+  folders.push_back(folderOfToolPatterns());
+  for (const OdString& folder : folders)
+    std::ranges::move(findFiles(joinPath(expandEnvironment(folder), L"*.pat")), std::back_inserter(files));
+  return files;
+}
+
 OdString findFontFile(std::wstring_view name, const OdDbDatabase* drawing) {
   if (!drawing) drawing = workingDatabase();
   const OdString beside = drawing ? findFileBeside(name, *drawing) : OdString();

@@ -19,6 +19,7 @@ OdString ownLinetypeFile();  // for linetypes defined by the user
 // The existing files with these names. Files of the user and the program come first, then those next to the drawing,
 // which may be from somebody else.
 std::vector<OdString> findPatternFiles(const std::vector<OdString>& names, const OdDbDatabase* drawing);
+std::vector<OdString> ownPatternFiles();               // all in the user's support folders
 OdString folderOfToolPatterns();                       // lowest priority among hatch patterns with the same name
 void KvShowSearchFilePath(std::wstring_view missing);  // prints where the file was searched for
 

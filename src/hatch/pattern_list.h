@@ -20,11 +20,9 @@ class CKvPatternEnum {
   enum Target { kStandard, kAdditional };
 
   void loadAllPatterns();
-  void loadStandardPatterns();  // in inches or millimetres, depending on the drawing
-  void loadUserPatterns();      // from the user's own pattern file
-  // From the pattern files in the support folders. Each file provides only the pattern with its own name, since others
-  // can't be found by name.
-  void loadSupportPathPatterns();
+  void loadStandardPatterns();     // in inches or millimetres, depending on the drawing
+  void loadUserPatterns();         // from the user's own pattern file
+  void loadSupportPathPatterns();  // from all pattern files in the support folders
   bool readPatternFile(const OdString& path, Target target);
   // `header` is "name" or "name,description"; returns the index.
   int addPattern(std::wstring_view header, Target target);
@@ -34,8 +32,7 @@ class CKvPatternEnum {
   const Patterns& additional() const { return lists_[kAdditional]; }
   // Ignores case and a leading *, _, _* or *_.
   static bool hasPattern(const Patterns& patterns, std::wstring_view name);
-  // Prints the standard patterns and those of the user's own file, or only those that match the wildcards. If none do,
-  // prints a message and returns RTERROR.
+  // Prints all patterns, or only those that match the wildcards. If none do, prints a message and returns RTERROR.
   HostStatus listPatterns(const wchar_t* filter = nullptr) const;
 
  private:
@@ -51,6 +48,8 @@ OdString keptPattern(const OdDbHatch& hatch);
 OdString ownPattern(const OdDbHatch& hatch);
 // Saves such a pattern unless there is one with its name.
 void providePattern(OdString pattern);
+
+OdString placeOfOwnPatterns();  // a sentence that names the folder for the user's pattern files; creates the folder
 
 // The user's support folders, up to the first empty entry. False if the profile has none.
 bool getSupportFolders(std::vector<OdString>& folders);

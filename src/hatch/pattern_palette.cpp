@@ -42,7 +42,9 @@ class PatternListTab final : public CKvUiTabChildDialog {
   }
   void showChosen() {
     const SiglePattern* pattern = chosen();
-    GetMainDialog()->SetDlgItemText(kDescription, pattern ? pattern->shownDescription() : OdString());
+    GetMainDialog()->SetDlgItemText(kDescription, pattern    ? pattern->shownDescription()
+                                                  : isCustom ? placeOfOwnPatterns()
+                                                             : OdString());
     GetMainDialog()->SetDlgItemText(kFile, pattern && isCustom ? displayedPath(pattern->file) : OdString());
     GetMainDialog()->EnableItems({IDOK}, pattern);
   }

@@ -200,5 +200,6 @@ HostStatus askHatchPattern(HatchFill& fill, bool listingEnds) {
       return last;
     }
     refuse(unknownPattern);
+    kvutPrintf(L"\n" + placeOfOwnPatterns());
   }
 }

@@ -5,6 +5,7 @@
 #include "core/path.h"
 #include "database/database.h"
 #include "editor/output.h"
+#include "graphics/hatch_pattern.h"
 #include "services/folders.h"
 
 namespace {
@@ -51,12 +52,12 @@ TEST_F(PatternList, ListsByName) {
   list.addPattern(L"XYZ,Stone", CKvPatternEnum::kStandard);
   list.addPattern(L"ADD,Own", CKvPatternEnum::kAdditional);
   EXPECT_EQ(list.listPatterns(L"a*"), RTNORM);
-  EXPECT_EQ(printed, L"\nABC             -  Brick");
-  EXPECT_EQ(list.listPatterns(L"ADD"), RTERROR);
+  EXPECT_EQ(printed, L"\nABC             -  Brick\nADD             - Own");
+  EXPECT_EQ(list.listPatterns(L"AD"), RTERROR);
   EXPECT_NE(printed.find(L"No matching pattern"), printed.npos);
   printed.clear();
   EXPECT_EQ(list.listPatterns(), RTNORM);
-  EXPECT_EQ(printed, L"\nABC             -  Brick\nXYZ             - Stone");
+  EXPECT_EQ(printed, L"\nABC             -  Brick\nXYZ             - Stone\nADD             - Own");
 }
 
 TEST_F(PatternList, ListsThePatternsOfTheUser) {
@@ -69,7 +70,7 @@ TEST_F(PatternList, ListsThePatternsOfTheUser) {
 }
 
 TEST_F(PatternList, ReadsTheFilesOfTheSupportFolders) {
-  ASSERT_TRUE(writeFile(joinPath(own, L"one.pat"), "*first,0\r\n  *one\r\n*two,2\r\n"));
+  ASSERT_TRUE(writeFile(joinPath(own, L"one.pat"), "*first,0\r\n  *one\r\n*two,2\r\n0,0,0,0,1\r\n*ANSI31,own\r\n"));
   ASSERT_TRUE(writeFile(joinPath(own, L"one.txt"), "*no,0\r\n"));
   ASSERT_TRUE(writeFile(joinPath(second, L"three.pat"), "*three,3\r\n"));
   ASSERT_TRUE(writeFile(joinPath(second, L"one.pat"), "*ONE,again\r\n"));
@@ -77,11 +78,11 @@ TEST_F(PatternList, ReadsTheFilesOfTheSupportFolders) {
   list.loadAllPatterns();
   EXPECT_TRUE(CKvPatternEnum::hasPattern(list.standard(), L"ANSI31"));
   EXPECT_FALSE(CKvPatternEnum::hasPattern(list.standard(), L"one"));
-  // Others can't be found by their names.
-  ASSERT_EQ(list.additional().size(), 2u);
-  EXPECT_EQ(list.additional()[0].name, L"one");
-  EXPECT_EQ(list.additional()[0].file, joinPath(own, L"one.pat"));
-  EXPECT_EQ(list.additional()[1].name, L"three");
+  std::vector<OdString> names;
+  for (const SiglePattern& pattern : list.additional()) names.push_back(pattern.name);
+  EXPECT_EQ(names, (std::vector<OdString>{L"first", L"one", L"two", L"three"}));
+  EXPECT_EQ(list.additional()[1].file, joinPath(own, L"one.pat"));
+  EXPECT_TRUE(findHatchPattern(L"two", true));
 
   kvedSetEnv(L"TARN", own + L";;" + second);  // an empty entry ends the list
   std::vector<OdString> folders;
