@@ -1,9 +1,11 @@
+#include "annotation/annotative.h"
 #include "core/displayed_path.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/insertion_units.h"
 #include "database/styles/text_style.h"
 #include "editor/document.h"
 #include "editor/output.h"
@@ -44,6 +46,20 @@ constexpr const wchar_t* extensions[] = {L".txt", L".csv", L".xls"};
 OdString scaleText(double scale) {
   OdString text = kvdbRToS(scale, kDecimal);
   return text.find(L'.') == text.npos ? text : text.trimRight(L"0").trimRight(L".");
+}
+
+// Without a height of its own, a style uses the last one in the drawing. If no text was written yet, plans in metres
+// get letters that suit a scale of 1:100.
+double usualHeight(OdDbObjectId textStyle) {
+  const auto style = open<OdDbTextStyleTableRecord>(textStyle);
+  if (style && style->textSize() > 0) return style->textSize();
+  const OdDbDatabase& drawing = *curDatabase();
+  const double size = drawing.textsize();
+  const bool isMetric = drawing.measurement() != 0;
+  const double unit =
+      oddbGetUnitsConversion(isMetric ? OdDb::kUnitsMillimeters : OdDb::kUnitsInches, drawing.insunits());
+  const bool isUnused = size == VariableName(L"TEXTSIZE")->initialValue(isMetric).real();
+  return isUnused && unit < 1 && !getObjectIdAnnotative(textStyle) ? size * unit * 100 : size;
 }
 
 class CKvAreaTableDlg final : public CKvUiCmdDialog {
@@ -97,6 +113,7 @@ class CKvAreaTableDlg final : public CKvUiCmdDialog {
   void OnOK() override;
   void recallScale();
   void fillStyles();
+  OdDbObjectId chosenTextStyle();
   void enableItems();
   void chooseUnits();
   void browse();
@@ -171,6 +188,10 @@ CKvAreaTableDlg::CKvAreaTableDlg() : CKvUiCmdDialog(56000) {
     item<CButton>(kLinkNumbers).SetCheck(id == kWriteNumber);
     enableItems();
   });
+  on(CBN_SELCHANGE, kTextStyle, [this] {
+    settings_.textHeight = usualHeight(chosenTextStyle());
+    showField(kHeight);
+  });
   on(CBN_SELCHANGE, {kDrawingUnit, kAreaUnit}, [this](int) { chooseUnits(); });
   on(BN_CLICKED, kBrowse, &CKvAreaTableDlg::browse);
 }
@@ -208,8 +229,9 @@ BOOL CKvAreaTableDlg::OnInitDialog() {
     settings_.exportPath = joinPath(kvutGetUserDocumentDir(), name);
   }
   settings_.exportPath = displayedPath(settings_.exportPath);
-  if (settings_.textHeight < 1e-10) settings_.textHeight = realVariable(L"TEXTSIZE");
   fillStyles();
+  // The last height was meant for its own style and drawing.
+  if (settings_.textStyle != chosenTextStyle()) settings_.textHeight = usualHeight(chosenTextStyle());
   for (const Text& text : placements) item<CComboBox>(kPlacement).AddString(text);
   for (int id : {kDrawingUnit, kAreaUnit}) {
     for (const AreaUnit& unit : units) item<CComboBox>(id).AddString(unit.name);
@@ -242,6 +264,11 @@ void CKvAreaTableDlg::fillStyles() {
   };
   fill(kTextStyle, textStyles_, drawing.textstyle());
   fill(kTableStyle, tableStyles_, drawing.tablestyle());
+}
+
+OdDbObjectId CKvAreaTableDlg::chosenTextStyle() {
+  const int chosen = item<CComboBox>(kTextStyle).GetCurSel();
+  return chosen < 0 ? OdDbObjectId() : textStyles_[size_t(chosen)].id;
 }
 
 void CKvAreaTableDlg::enableItems() {
@@ -289,8 +316,8 @@ void CKvAreaTableDlg::OnOK() {
   for (const TextField& one : texts) settings_.*one.text = GetDlgItemText(one.id);
   settings_.linkNumbers &= settings_.makeTable && settings_.textContent == Settings::kNumber;
   settings_.addSum &= settings_.makeTable;
-  const int textStyle = item<CComboBox>(kTextStyle).GetCurSel(), tableStyle = item<CComboBox>(kTableStyle).GetCurSel();
-  if (textStyle >= 0) settings_.textStyle = textStyles_[size_t(textStyle)].id;
+  const int tableStyle = item<CComboBox>(kTableStyle).GetCurSel();
+  settings_.textStyle = chosenTextStyle();
   if (tableStyle >= 0) settings_.tableStyle = tableStyles_[size_t(tableStyle)].id;
   if (const int unit = shortVariable(L"INSUNITS")) SetDialogData(L"LastDrawingUnit", unit);
   SetDialogData(L"LastAreaUnitsFrom", settings_.drawingUnit);

@@ -15,7 +15,7 @@ struct AreaTableSettings {
   // ---- Labels ----
   Content textContent = kArea;
   OdDbObjectId textStyle;
-  double textHeight = 0;  // 0: use TEXTSIZE
+  double textHeight = 0;
   Placement textPlacement = kCenter;
   OdString number = L"1";  // next number: digits, or a single letter
   OdString areaPrefix, areaSuffix, numberPrefix, numberSuffix;

@@ -4,12 +4,14 @@
 #include "editor/coordinates.h"
 #include "solids/region.h"
 
-OdArray<std::unique_ptr<OdDbRegion>> regionsAround(const OdGePoint3d& point) {
+OdArray<std::unique_ptr<OdDbRegion>> regionsAround(const OdGePoint3d& point, OdDbObjectIdArray* loopObjects) {
   const OdGeVector3d normal = ucsNormalVector();
   CKvHatchLoopBuilder builder(false);
   OdArray<std::unique_ptr<OdDbRegion>> regions;
   OdDbObjectIdArray outlines;
   if (builder.pickBoundaryPoint(point, normal, outlines) != HatchPick::kDone) return regions;
+  for (const auto& loop : builder.derivedLoops())
+    if (loopObjects && loop->boundaryIds.length() == 1) loopObjects->append(loop->boundaryIds.first());
   for (OdDbObjectId id : builder.createBoundaryObjects(normal, getUcsPlaneElevation(), false, true, false)) {
     const auto region = open<OdDbRegion>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!region) continue;
