@@ -581,9 +581,11 @@ OdResult OdDbBlockReference::getPlane(OdGePlane& plane, OdDb::Planarity& planari
   return eOk;
 }
 
+// The insertion point, and the attributes that can be moved by themselves.
 OdResult OdDbBlockReference::getGripPoints(OdGePoint3dArray& points) const {
   points.append(position_);
-  for (const OdDbAttribute* attribute : attributes()) attribute->getStretchPoints(points);
+  for (const OdDbAttribute* attribute : attributes())
+    if (!attribute->lockPositionInBlock()) attribute->getStretchPoints(points);
   return eOk;
 }
 
@@ -592,7 +594,8 @@ OdResult OdDbBlockReference::moveGripPointsAt(const OdArray<int>& indices, const
   if (indices.contains(0)) return transformBy(move);
   int index = 0;
   attributes_.change([&](OdDbEntity& attribute) {
-    if (indices.contains(++index)) attribute.transformBy(move);
+    const bool isLocked = static_cast<const OdDbAttribute&>(attribute).lockPositionInBlock();
+    if (!isLocked && indices.contains(++index)) attribute.transformBy(move);
   });
   return eOk;
 }

@@ -118,7 +118,10 @@ const Rows<OdDbBlockReference> reference{{L"Annotative",
                                                                    : std::nullopt;
                                           }},
                                          annotationScale<OdDbBlockReference>(),
-                                         {L"MatchOrientation", matchesLayoutOrientation<OdDbBlockReference>}};
+                                         {L"MatchOrientation", [](const OdDbBlockReference& r) {
+                                            const auto block = open<OdDbBlockTableRecord>(r.blockTableRecord());
+                                            return block ? matchesLayoutOrientation(*block) : std::nullopt;
+                                          }}};
 
 // Changing the annotation scale of a viewport also changes its view scale.
 const Rows<OdDbViewport> viewport{{L"AnnotationScale",

@@ -117,6 +117,10 @@ BOOL CKvAttincDlg::OnInitDialog() {
     names.SetItemData(names.AddString(open<OdDbBlockTableRecord>(id)->getName()), blocks_.find(id));
   }
   names.SetCurSel(0);
+  for (OdDbObjectId id : preselected_) {
+    const auto block = open<OdDbBlockTableRecord>(insertedBlock(*open<OdDbBlockReference>(id)));
+    if (block && blocks_.contains(block->objectId())) names.SetCurSel(names.FindStringExact(-1, block->getName()));
+  }
   SetDefID(kOk);
   showBlock();
   return TRUE;
