@@ -24,6 +24,7 @@
 #include "geometry/plane.h"
 #include "graphics/draw.h"
 #include "graphics/view.h"
+#include "tables/table.h"
 #include "windows/message_loop.h"
 
 namespace {
@@ -105,7 +106,7 @@ constexpr Text prompts[] = {
     {0, L"\nSpecify scale factor or [Base point/Copy/eXit] <mirror instead>: "},
     {0, L"\nSpecify second point of mirror line or [Base point/Copy/eXit] <stretch instead>: "}};
 
-class GripJig final : public KvEdJig {
+class GripJig final : public KvEdJig, KvEdInputPointMonitor {
  public:
   GripJig(const std::vector<Grip>& hot, const OdGePoint3d& grip)
       : origin_(originOf(hot, grip)), grip_(grip), base_(grip), to_(grip) {
@@ -119,8 +120,12 @@ class GripJig final : public KvEdJig {
     }
     setUserInputControls(kFollowOrtho | kAcceptEnter | kAccept3dPoints | kBaseElevation | kNoLimitsCheck);
     setSpecialCursorType(kRubberBand);
+    session().monitors.add(this);
   }
-  ~GripJig() override { atWork_ = outer_; }
+  ~GripJig() override {
+    session().monitors.remove(this);
+    atWork_ = outer_;
+  }
   void run();
   static std::optional<StretchedEnd> end();
 
@@ -159,6 +164,11 @@ class GripJig final : public KvEdJig {
     return true;
   }
   OdDbEntity* entity() const override { return &preview_; }
+  // The edges of columns and rows are dragged along the border of their table, whose corners would catch them.
+  bool excludeFromOsnapCalculation(OdDbObjectId id) override {
+    return mode_ == kStretch && id.objectClass() == OdDbTable::desc() &&
+           std::ranges::any_of(objects_, [&](const Stretched& one) { return one.id == id && !one.grips.isEmpty(); });
+  }
 
   bool moves(const Stretched& object) const { return mode_ != kStretch || !object.grips.isEmpty(); }
   OdGeMatrix3d matrix() const;

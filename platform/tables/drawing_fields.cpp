@@ -33,29 +33,31 @@ OdString paperOf(const OdDbLayout& sheet) {
 }
 
 struct LayoutField {
-  const wchar_t* name;
+  const wchar_t *name, *caption;
   OdString (*text)(const OdDbLayout& sheet);
 };
 constexpr LayoutField layoutFields[] = {
-    {L"CTAB", [](const OdDbLayout& sheet) { return OdString(sheet.getLayoutName()); }},
-    {L"DeviceName", [](const OdDbLayout& sheet) { return orNone(sheet.getPlotCfgName()); }},
-    {L"PageSetupName", [](const OdDbLayout& sheet) { return orNone(sheet.getPlotSettingsName()); }},
-    {L"PaperSize", paperOf},
-    {L"PlotScale", [](const OdDbLayout& sheet) { return scaleOf(sheet.settings()); }},
-    {L"PlotStyleTable", [](const OdDbLayout& sheet) { return orNone(sheet.getCurrentStyleSheet()); }}};
+    {L"CTAB", L"Layout name", [](const OdDbLayout& sheet) { return OdString(sheet.getLayoutName()); }},
+    {L"DeviceName", L"Plotter", [](const OdDbLayout& sheet) { return orNone(sheet.getPlotCfgName()); }},
+    {L"PageSetupName", L"Page setup", [](const OdDbLayout& sheet) { return orNone(sheet.getPlotSettingsName()); }},
+    {L"PaperSize", L"Paper Size", paperOf},
+    {L"PlotScale", L"Plot scale", [](const OdDbLayout& sheet) { return scaleOf(sheet.settings()); }},
+    {L"PlotStyleTable", L"Plot style table",
+     [](const OdDbLayout& sheet) { return orNone(sheet.getCurrentStyleSheet()); }}};
 
 struct SummaryField {
-  const wchar_t* name;
+  const wchar_t *name, *caption;
   OdString OdDbDatabaseSummaryInfo::*text;
 };
-constexpr SummaryField summaryFields[] = {{L"Title", &OdDbDatabaseSummaryInfo::title},
-                                          {L"Subject", &OdDbDatabaseSummaryInfo::subject},
-                                          {L"Author", &OdDbDatabaseSummaryInfo::author},
-                                          {L"Comments", &OdDbDatabaseSummaryInfo::comments},
-                                          {L"Keywords", &OdDbDatabaseSummaryInfo::keywords},
-                                          {L"HyperlinkBase", &OdDbDatabaseSummaryInfo::hyperlinkBase},
-                                          {L"LastSavedBy", &OdDbDatabaseSummaryInfo::lastSavedBy},
-                                          {L"RevisionNumber", &OdDbDatabaseSummaryInfo::revisionNumber}};
+constexpr SummaryField summaryFields[] = {
+    {L"Title", L"Title", &OdDbDatabaseSummaryInfo::title},
+    {L"Subject", L"Subject", &OdDbDatabaseSummaryInfo::subject},
+    {L"Author", L"Author", &OdDbDatabaseSummaryInfo::author},
+    {L"Comments", L"Comments", &OdDbDatabaseSummaryInfo::comments},
+    {L"Keywords", L"Keywords", &OdDbDatabaseSummaryInfo::keywords},
+    {L"HyperlinkBase", L"Hyperlink base", &OdDbDatabaseSummaryInfo::hyperlinkBase},
+    {L"LastSavedBy", L"Last saved by", &OdDbDatabaseSummaryInfo::lastSavedBy},
+    {L"RevisionNumber", L"Revision number", &OdDbDatabaseSummaryInfo::revisionNumber}};
 
 // Placeholder for empty properties, so that the field stays visible.
 OdValue filledIn(const OdString& text) { return OdValue(text.empty() ? OdString(L"----") : text); }
@@ -101,4 +103,15 @@ bool drawingField(const OdString& name, const OdDbDatabase& drawing, const OdDbL
     }
   value = filledIn({});  // the drawing may get the property later
   return true;
+}
+
+std::vector<DrawingField> drawingFields(const OdDbDatabase& drawing) {
+  std::vector<DrawingField> fields{
+      {L"CreateDate", L"Created"}, {L"SaveDate", L"Modified"}, {L"Filesize", L"File size"}};
+  for (const LayoutField& field : layoutFields) fields.push_back({field.name, field.caption});
+  for (const SummaryField& field : summaryFields) fields.push_back({field.name, field.caption});
+  OdDbDatabaseSummaryInfo info;
+  oddbGetSummaryInfo(&drawing, info);
+  for (const auto& [own, text] : info.custom) fields.push_back({ownProperty + own, own});
+  return fields;
 }

@@ -49,6 +49,24 @@ static void formatNumbers(FieldResult& result, const CellFormat& look) {
   }
 }
 
+// Formats of fields usually leave the decimal sign open: numbers then use that of their cell.
+static void takeDecimalSign(FieldResult& result, const CellFormat& cell) {
+  const ValueFormat shown(cell.format);
+  if (shown.decimalSign.empty()) return;
+  result.text.clear();
+  for (FieldPart& part : result.parts) {
+    ValueFormat own(part.value.getFormat());
+    if (part.value.isNumber() && !part.value.getFormat().empty() && own.decimalSign.empty() && !part.stays) {
+      own.decimalSign = shown.decimalSign;
+      if (own.thousandsSign == own.decimalSign) own.thousandsSign = shown.thousandsSign;
+      part.value.setFormat(own.format());
+      part.text = part.value.format();
+    }
+    result.text += part.text;
+  }
+  if (result.parts.size() == 1) result.value = result.parts.front().value;
+}
+
 static OdValue withoutFormat(OdValue value) {
   value.setFormat({});
   value.setUnitType(OdValue::kUnitless);
@@ -91,15 +109,16 @@ class OdDbTable::Formulas final : public FieldCells {
                                          moment_ == kWhenPlotted ? FieldCodes::kWithPlotDate : FieldCodes::kAll);
       const bool isNew = content.shown.empty();
       if (!isNew && (!result.isSure || (result.stays && result.text == content.shown))) continue;
+      const CellFormat look = table_.format(row, column);
+      takeDecimalSign(result, look);
       if (result.value.getFormat().empty() && result.value.dataType() != OdValue::kString) {
-        const CellFormat look = table_.format(row, column);
         formatIn(look, result.parts.front());
         result.value = result.parts.front().value;
         if (look.dataType == OdValue::kDouble) result.value.setUnitType(look.unitType);
         if (result.value.format() != result.text && content.field.code.starts_with(L"%<"))
           result.text = result.value.format();
       } else if (result.parts.size() > 1) {
-        formatNumbers(result, table_.format(row, column));
+        formatNumbers(result, look);
       }
       const bool isSame =
           moment_ ? result.text == content.shown || withoutFormat(result.value) == withoutFormat(content.value)

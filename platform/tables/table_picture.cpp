@@ -469,7 +469,8 @@ void OdDbTable::describe(Facts& facts) const {
 }
 
 bool OdDbTable::subWorldDraw(OdGiWorldDraw* draw) const {
-  if (blockTableRecord()) return OdDbBlockReference::subWorldDraw(draw);
+  const bool isPreview = isStale_ && !objectId();  // the block still shows the table in the drawing
+  if (blockTableRecord() && !isPreview) return OdDbBlockReference::subWorldDraw(draw);
   draw->geometry().pushModelTransform(blockTransform());
   for (const auto& entity : picture()) draw->geometry().draw(entity.get());
   draw->geometry().popModelTransform();
@@ -545,6 +546,7 @@ OdResult OdDbTable::moveGripPointsAt(const OdArray<int>& indices, const OdGeVect
     if (piece && breaks_.hasOwnPlaces && piece < breaks_.own.size()) breaks_.own[piece].place += local;
   }
   changed(true);
+  if (!objectId()) generateLayout();  // a preview isn't updated when it is closed
   return eOk;
 }
 

@@ -11,6 +11,7 @@
 #include "editor/selection.h"
 #include "objects/object_property.h"
 #include "prompts/prompts.h"
+#include "tables/drawing_fields.h"
 #include "tables/field_evaluation.h"
 #include "tables/field_text.h"
 #include "windows/controls.h"
@@ -20,10 +21,10 @@
 namespace {
 
 enum Control { kKind = 101, kName = 102, kSelect = 103, kProperty = 104, kFormat = 105, kValue = 106 };
-enum Kind { kDate, kFile, kVariable, kObject, kFormula, kMacro };
-constexpr const wchar_t* kinds[] = {L"Date and time",   L"Name of the drawing",
-                                    L"System variable", L"Property of an object",
-                                    L"Formula",         L"Macro expression"};
+enum Kind { kDate, kFile, kVariable, kObject, kFormula, kMacro, kDrawing };
+constexpr const wchar_t* kinds[] = {
+    L"Date and time", L"Name of the drawing", L"System variable",        L"Property of an object",
+    L"Formula",       L"Macro expression",    L"Property of the drawing"};
 constexpr const wchar_t* dateFormats[] = {L"yyyy-MM-dd", L"dd/MM/yyyy", L"d MMMM yyyy", L"yyyy-MM-dd HH:mm", L"HH:mm"};
 constexpr const wchar_t* numberFormats[] = {L"%lu2%pr0", L"%lu2%pr1", L"%lu2%pr2", L"%lu2%pr3", L"%lu6"};
 constexpr int units[] = {OdDb::kUnitsMeters, OdDb::kUnitsFeet};
@@ -64,7 +65,10 @@ class FieldDialog final : public CKvUiDialog {
   void OnOK() override;
   void parseField();
   void kindChosen();
-  void showProperties();
+  void showProperties(const OdString& chosen);
+  void showDrawingProperties();
+  void addProperty(const OdString& caption, const OdString& name);
+  void chooseProperty(const OdString& name);
   OdString propertyAt(int entry) const;
   void selectObject();
   void showValue() { SetDlgItemText(kValue, evaluate_(field()).text); }
@@ -74,6 +78,7 @@ class FieldDialog final : public CKvUiDialog {
   const std::function<FieldResult(const FieldText&)> evaluate_;
   OdDbObjectId object_;
   OdString property_;  // of the field that the dialog started with
+  std::vector<OdString> properties_;  // internal names, by item data
 };
 
 BOOL FieldDialog::OnInitDialog() {
@@ -102,10 +107,13 @@ void FieldDialog::parseField() {
   if (evaluator.starts_with(L"\\AcObjProp")) kind = kObject;
   if (kind == kVariable && equalNoCase(rest, L"Date")) kind = kDate;
   if (kind == kVariable && equalNoCase(rest, L"DWGNAME")) kind = kFile;
+  const auto isChosen = [&](const DrawingField& one) { return equalNoCase(rest, one.name); };
+  if (kind == kVariable && std::ranges::any_of(drawingFields(*curDatabase()), isChosen)) kind = kDrawing;
   item<CComboBox>(kKind).SetCurSel(kind);
   kindChosen();
   SetDlgItemText(kName, rest);
   SetDlgItemText(kFormat, format);
+  if (kind == kDrawing) chooseProperty(rest);
   if (kind != kObject) return;
   if (!field_.objects.empty()) {
     object_ = field_.objects[0];
@@ -114,17 +122,18 @@ void FieldDialog::parseField() {
     SetDlgItemText(kFormat, OdString(format.substr(unit + 6)).trimRight(L"]"));
   }
   property_ = rest.mid(int(rest.rfind(L'.')) + 1);
-  showProperties();
+  showProperties(property_);
 }
 
 void FieldDialog::kindChosen() {
   const Kind now = kind();
   EnableItems({kName, 110}, now == kVariable || now == kFormula || now == kMacro);
-  EnableItems({kSelect, 111, kProperty, 112}, now == kObject);
+  EnableItems({kSelect, 111}, now == kObject);
+  EnableItems({kProperty, 112}, now == kObject || now == kDrawing);
   EnableItems({kFormat, 113}, now != kFile && now != kMacro);
   const CComboBox& formats = item<CComboBox>(kFormat);
   formats.ResetContent();
-  if (now == kDate) {
+  if (now == kDate || now == kDrawing) {
     for (const wchar_t* each : dateFormats) formats.AddString(each);
   } else {
     for (const wchar_t* each : numberFormats) formats.AddString(each);
@@ -135,12 +144,32 @@ void FieldDialog::kindChosen() {
       formats.AddString(shortUnitName(unit));
     }
   formats.SetWindowText(now == kDate ? dateFormats[0] : L"");
+  now == kDrawing ? showDrawingProperties() : showProperties(propertyAt(item<CComboBox>(kProperty).GetCurSel()));
+}
+
+void FieldDialog::addProperty(const OdString& caption, const OdString& name) {
+  const CComboBox& names = item<CComboBox>(kProperty);
+  names.SetItemData(names.AddString(caption), LPARAM(properties_.size()));
+  properties_.push_back(name);
+}
+
+void FieldDialog::chooseProperty(const OdString& name) {
+  const CComboBox& names = item<CComboBox>(kProperty);
+  names.SetCurSel(0);
+  for (const OdString& wanted : {OdString(L"TextString"), name})  // the first one is the most useful for texts
+    for (int i = 0; i < names.GetCount(); ++i)
+      if (equalNoCase(propertyAt(i), wanted)) names.SetCurSel(i);
   showValue();
 }
 
-void FieldDialog::showProperties() {
-  const CComboBox& names = item<CComboBox>(kProperty);
-  names.ResetContent();
+void FieldDialog::showDrawingProperties() {
+  item<CComboBox>(kProperty).ResetContent();
+  for (const DrawingField& one : drawingFields(*curDatabase())) addProperty(translatedCaption(one.caption), one.name);
+  chooseProperty(L"Title");
+}
+
+void FieldDialog::showProperties(const OdString& chosen) {
+  item<CComboBox>(kProperty).ResetContent();
   if (const OdRxClass* type = object_.objectClass()) {
     for (const ObjectProperty* each : propertiesOf(type)) {
       PropertyValue value;
@@ -148,20 +177,14 @@ void FieldDialog::showProperties() {
       if (!object || !each->getValue(object.get(), value)) continue;
       // Show the translated names of the Properties palette. Without a translation use the internal names, which
       // scripts rely on.
-      const int entry = names.AddString(languageInUse() ? translatedCaption(each->GetDisplayName()) : each->name());
-      names.SetItemData(entry, reinterpret_cast<LPARAM>(each));
+      addProperty(languageInUse() ? translatedCaption(each->GetDisplayName()) : each->name(), each->name());
     }
   }
-  names.SetCurSel(0);
-  for (const OdString& wanted : {OdString(L"TextString"), property_})  // the first one is the most useful for texts
-    for (int i = 0; i < names.GetCount(); ++i)
-      if (equalNoCase(propertyAt(i), wanted)) names.SetCurSel(i);
-  showValue();
+  chooseProperty(chosen);
 }
 
 OdString FieldDialog::propertyAt(int entry) const {
-  const CComboBox& names = item<CComboBox>(kProperty);
-  return entry < 0 ? OdString() : reinterpret_cast<const ObjectProperty*>(names.GetItemData(entry))->name();
+  return entry < 0 ? OdString() : properties_[size_t(item<CComboBox>(kProperty).GetItemData(entry))];
 }
 
 void FieldDialog::selectObject() {
@@ -177,7 +200,7 @@ void FieldDialog::selectObject() {
     return;
   // Attributes are separate objects; other parts of a block reference are represented by the reference itself.
   object_ = open<OdDbAttribute>(picked.id) ? picked.id : picked.outermost();
-  showProperties();
+  showProperties(property_);
 }
 
 FieldText FieldDialog::field() const {
@@ -193,6 +216,9 @@ FieldText FieldDialog::field() const {
       return {L"%<\\AcVar DWGNAME>%", {}};
     case kVariable:
       code = L"\\AcVar " + name;
+      break;
+    case kDrawing:
+      code = L"\\AcVar " + propertyAt(item<CComboBox>(kProperty).GetCurSel());
       break;
     case kObject:
       code = L"\\AcObjProp Object(%<\\_ObjIdx 0>%)." + propertyAt(item<CComboBox>(kProperty).GetCurSel());
