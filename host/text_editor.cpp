@@ -346,6 +346,7 @@ int TextEditor::letterAt(CPoint pixel) const {
 
 void TextEditor::press(CPoint pixel, bool isDouble) {
   if (!isOn(pixel)) {
+    if (tabbed) *tabbed = kToTextAtCursor;
     state_ = kAccepts;
     return wake();
   }

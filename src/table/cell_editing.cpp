@@ -419,10 +419,13 @@ HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextE
     status = editOne(table, row, column, how);
   }
   if (step == kIntoTexts) return fillCells(table, row, column, std::exchange(pastedTexts, {}));
-  const bool isEndedByEsc = status == RTCAN || step == kStayAtText;
-  const bool goesOn = status == RTNORM && step && !isEndedByEsc;
+  const bool isEndedByEsc = status == RTCAN || step == kStayAtText, isClicked = step == kToTextAtCursor;
+  const bool goesOn = status == RTNORM && step && !isEndedByEsc && !isClicked;
   if (isAdded && !goesOn) dropEmptyRow(table, row);
   if (goesOn) goOn(table, row, column, step);
   if (isEndedByEsc && !isAdded) showTableToolbar(table, {row, column, row, column});
+  PickedCell next;
+  if (isClicked && cellUnder(kvdbUcs2Wcs(session().cursor), next) && next.table == table)
+    showTableToolbar(table, {next.row, next.column, next.row, next.column});
   return status;
 }
