@@ -242,8 +242,7 @@ OdString reason(OdResult result, const OdString& named, const OdString& problem)
     case eFileAccessErr:
       return formatText(Text{0, L"%s cannot be read: %s"}, path, whyUnreadable(named));
     case eNotADrawing:
-      if (!problem.empty())
-        return withBackup(formatText(Text{0, L"%s cannot be read: %s"}, path, problem), named);
+      if (!problem.empty()) return withBackup(formatText(Text{0, L"%s cannot be read: %s"}, path, problem), named);
       return withBackup(formatText(Text{0, L"%s is not a supported drawing"}, path), named);
     default:
       return withBackup(formatText(Text{0, L"%s is damaged: %s"}, path, problem), named);

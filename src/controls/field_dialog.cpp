@@ -77,7 +77,7 @@ class FieldDialog final : public CKvUiDialog {
   const FieldText field_;
   const std::function<FieldResult(const FieldText&)> evaluate_;
   OdDbObjectId object_;
-  OdString property_;  // of the field that the dialog started with
+  OdString property_;                 // of the field that the dialog started with
   std::vector<OdString> properties_;  // internal names, by item data
 };
 

@@ -216,7 +216,8 @@ void LayersDialog::makeNew() {
   const int row = selected();
   const OdDbObjectId model = row < 0 ? curDatabase()->clayer() : list_.LayerOf(row).layer;
   OdString name;
-  for (int i = 1; name.empty() || curDatabase()->getLayerTable()->has(name); ++i) name = formatText(Text{55216, L"Layer%d"}, i);
+  for (int i = 1; name.empty() || curDatabase()->getLayerTable()->has(name); ++i)
+    name = formatText(Text{55216, L"Layer%d"}, i);
   new_ = makeLayerLike(model, name);
   isChanged_ = true;
   if (!isSearched(name)) SetDlgItemText(kSearch, L"");

@@ -578,7 +578,8 @@ std::vector<std::pair<OdString, uint64_t>> DrawingWriter::colors(OdDbObjectId di
     out_.handle(5, added.back().second);
     out_.handle(330, uint64_t(dictionary.handle()));
     out_.word(100, "AcDbColor");
-    out_.integer(62, OdCmColor(OdCmEntityColor(uint8_t(color >> 16), uint8_t(color >> 8), uint8_t(color))).colorIndex());
+    out_.integer(62,
+                 OdCmColor(OdCmEntityColor(uint8_t(color >> 16), uint8_t(color >> 8), uint8_t(color))).colorIndex());
     out_.integer(420, color);
     out_.text(430, name);
   }
