@@ -3,6 +3,7 @@
 #include "core/displayed_path.h"
 #include "core/failures.h"
 #include "core/file_bytes.h"
+#include "core/moved_file.h"
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/result_text.h"
@@ -129,6 +130,15 @@ static std::vector<OdDbObjectId> withThoseAround(OdDbObjectId id, OdDbObjectId e
   return all;
 }
 
+// Whether the nested reference `inner` of a file shows the same as `here`, which has loaded `file`. With the same path,
+// drawings that were moved may each have a copy of the file, or not find it.
+static bool isSameReference(OdDbObjectId here, const OdString& file, OdDbObjectId inner) {
+  const OdString place = placeNamed(inner), stored = storedPath(inner);
+  if (isSamePath(file, place)) return true;
+  const bool isSameStored = isAbsolutePath(stored) && equalNoCase(stored, storedPath(here));
+  return isSameStored && (!fileExists(place) || isSameFile(file, place));
+}
+
 // Whether a name in this drawing is taken by something else than the nested reference `inner` of `around`.
 static bool isOther(OdDbObjectId id, OdDbObjectId around, OdDbObjectId inner) {
   const auto there = open<OdDbBlockTableRecord>(id);
@@ -138,7 +148,7 @@ static bool isOther(OdDbObjectId id, OdDbObjectId around, OdDbObjectId inner) {
                         : std::ranges::any_of(withThoseAround(id, around), isShownByDrawing)
                             ? oddbGetXrefActivePath(id)
                             : OdString();  // contained only in `around`, which is being replaced
-  return !file.empty() && !isSamePath(file, placeNamed(inner));
+  return !file.empty() && !isSameReference(id, file, inner);
 }
 
 // The names of nested references in this drawing: as in the file, or as renamed by the user, with a number
@@ -252,7 +262,7 @@ static void loadInner(OdDbObjectId outer, const OdDbIdMapping& copies, const Way
     if (!block || loading.blocks.has(inner) || isShownByDrawing(inner)) continue;
     if (isPathFromFile(inner)) {
       const OdString file = oddbGetXrefActivePath(inner);
-      if (!file.empty() && (source->isUnloaded() || !isSamePath(file, placeNamed(there)))) {
+      if (!file.empty() && (source->isUnloaded() || !isSameReference(inner, file, there))) {
         eraseContents(*open<OdDbBlockTableRecord>(inner, OdDb::kForWrite));
         forgetFile(inner);
       }
