@@ -129,10 +129,15 @@ void StatusLine::offerScales() {
   OdDbDatabase* drawing = curDatabase();
   if (!drawing || session().isBusy() || drawing->currentSpaceId() != drawing->getModelSpaceId()) return;
   std::vector<OdDbAnnotationScale> scales = getDatabaseScaleList(drawing);
-  // A list from another program may have no scale for the drawing's unit. Otherwise the user may have deleted some.
-  const auto inUnit = scalesInUnit(*drawing, drawing->insunits(), layoutUnit(*drawing));
-  if (std::ranges::all_of(inUnit, &OdDbObjectId::isNull, &OdDbAnnotationScale::uniqueIdentifier))
-    scales.insert(scales.end(), inUnit.begin(), inUnit.end());  // added to the drawing's list when one is chosen
+  // Lists of other programs end at 1:100. If there are smaller scales, the user may have deleted the missing ones.
+  const double smallest = fullSizeFactor(*drawing) / 100 * (1 - 1e-6);
+  const auto isSmaller = [&](const OdDbAnnotationScale& scale) {
+    double factor = 0;
+    return !scale.getScale(factor) && factor < smallest;
+  };
+  if (std::ranges::none_of(scales, isSmaller))
+    for (const OdDbAnnotationScale& scale : scalesInUnit(*drawing, drawing->insunits(), layoutUnit(*drawing)))
+      if (!scale.uniqueIdentifier()) scales.push_back(scale);  // added to the drawing's list when it is chosen
   const double shown = scaleOfViewport();
   const auto ofTexts = drawing->cannoscale();
   const bool isOfTexts = ofTexts && (!(shown > 0) || isScale(*ofTexts, shown));

@@ -85,27 +85,23 @@ static std::set<OdDbObjectId> usedScales(const OdDbDatabase& drawing) {
 }
 
 // Makes 1:100 mean 1:100 on paper. If something is drawn at one of these scales, its size shows what they mean, so they
-// stay, and the result is false.
-static bool adaptScales(OdDbDatabase& drawing, double fullSizeBefore) {
+// stay.
+static void adaptScales(OdDbDatabase& drawing, double fullSizeBefore) {
   const double fullSize = fullSizeFactor(drawing);
-  if (fullSize == fullSizeBefore) return false;
+  if (fullSize == fullSizeBefore) return;
   std::vector<OdDbAnnotationScale> changed = getDatabaseScaleList(&drawing);
   std::erase_if(changed, [&](OdDbAnnotationScale& scale) { return !scale.changeFullSize(fullSizeBefore, fullSize); });
   const std::set<OdDbObjectId> used = usedScales(drawing);
-  if (std::ranges::any_of(changed, [&](const auto& scale) { return used.contains(scale.uniqueIdentifier()); }))
-    return false;
+  if (std::ranges::any_of(changed, [&](const auto& scale) { return used.contains(scale.uniqueIdentifier()); })) return;
   for (const OdDbAnnotationScale& scale : changed) {
     const auto stored = open<OdDbScale>(scale.uniqueIdentifier(), OdDb::kForWrite);
     stored->setPaperUnits(scale.getPaperUnits());
     stored->setDrawingUnits(scale.getDrawingUnits());
   }
-  return !changed.empty();
 }
 
 void adaptMetricScales(OdDbDatabase& drawing) {
-  const bool isMetric = !isInFeet(drawing.insunits()) && layoutUnit(drawing) == OdDb::kUnitsMillimeters;
-  if (isMetric && adaptScales(drawing, 1))
-    addScales(drawing, scalesInUnit(drawing, drawing.insunits(), layoutUnit(drawing)));
+  if (!isInFeet(drawing.insunits()) && layoutUnit(drawing) == OdDb::kUnitsMillimeters) adaptScales(drawing, 1);
 }
 
 void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& scales) {
