@@ -133,7 +133,7 @@ void StatusLine::offerScales() {
   const double smallest = fullSizeFactor(*drawing) / 100 * (1 - 1e-6);
   const auto isSmaller = [&](const OdDbAnnotationScale& scale) {
     double factor = 0;
-    return !scale.getScale(factor) && factor < smallest;
+    return !scale.getScale(factor) && factor != 1 && factor < smallest;  // every list has one unit for one unit
   };
   if (std::ranges::none_of(scales, isSmaller))
     for (const OdDbAnnotationScale& scale : scalesInUnit(*drawing, drawing->insunits(), layoutUnit(*drawing)))
