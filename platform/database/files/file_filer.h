@@ -45,8 +45,6 @@ class FileWriter final : public OdDbDxfFiler {
   bool lacksRepeated() const { return repeated_.isTooMuch(); }
   // Solid modelling data with the handles of its owners. Since 2013 DXF files store it after all objects.
   const std::vector<std::pair<uint64_t, std::vector<uint8_t>>>& bodies() const { return bodies_; }
-  // Colours of colour books that entities have, by name ("BOOK$colour"). Standard .dwg files store them as objects.
-  const std::map<OdString, int64_t>& bookColors() const { return bookColors_; }
 
   OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }
   OdDbDatabase* database() const override { return const_cast<OdDbDatabase*>(&database_); }
@@ -106,8 +104,6 @@ class FileWriter final : public OdDbDxfFiler {
   int classNumber_ = 0;  // class number of the represented object, for proxies
   std::map<OdString, int> classNumbers_;
   std::vector<std::pair<uint64_t, std::vector<uint8_t>>> bodies_;
-  std::map<OdString, int64_t> bookColors_;
-  int64_t exactColor_ = 0;
   std::unordered_map<OdDbObjectId, OdString> names_;
   std::unordered_map<std::wstring, Class> classes_;  // by name
   std::unordered_map<const void*, int64_t> numbersOfShared_;
