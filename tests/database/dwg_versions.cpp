@@ -81,8 +81,7 @@ bool isHeldDifferently(const std::string& line) {
   static const std::set<std::string_view> types{"3dsolid",     "datalink",   "dictionary", "mleaderstyle",
                                                 "shape",       "spline",     "surface",    "proxyentity",
                                                 "proxyobject", "tablestyle", "xrecord"};
-  const bool hasNamedColor = line.starts_with("line") && line.find("colorname") != line.npos;
-  return hasNamedColor || types.contains(std::string_view(line).substr(0, line.find(' ')));
+  return types.contains(std::string_view(line).substr(0, line.find(' ')));
 }
 
 }  // namespace

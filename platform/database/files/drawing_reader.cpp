@@ -148,7 +148,7 @@ class DrawingReader {
   OdString nameIn(std::span<DxfItem> record);
   Object readObject(bool isEntity);
   void addBody();
-  void addNewerGroups();
+  void addNewerGroups(bool isEntity);
   Object make(bool isEntity);
   Object proxy(bool isEntity);
   Object readObjectWithParts(OdDbObjectId id);
@@ -502,9 +502,9 @@ void DrawingReader::addBody() {
   items_ = itemsWithMore_;
 }
 
-// Restores groups that the file version lacks and that this program has stored as extended data of a
-// layer, style or other record.
-void DrawingReader::addNewerGroups() {
+// Restores groups that the file version lacks and that this program has stored as extended data. They belong to the
+// last class of a layer, style or other record, and to the first one of an entity.
+void DrawingReader::addNewerGroups(bool isEntity) {
   const auto isExtended = [](const DxfItem& item) { return item.group >= 1000; };
   auto begin = std::ranges::find_if(
       items_, [](const DxfItem& item) { return item.group == 1000 && fromUtf8(textOf(item)) == newerValues; });
@@ -512,21 +512,25 @@ void DrawingReader::addNewerGroups() {
       std::find_if(begin, items_.end(), [](const DxfItem& item) { return item.group == 1002 && textOf(item) == "}"; });
   if (end == items_.end()) return;
   const auto data = std::ranges::find_if(items_, isExtended);
-  itemsWithMore_.assign(items_.begin(), data);
+  const auto isMarker = [](const DxfItem& item) { return item.group == 100; };
+  auto place = isEntity ? std::find_if(items_.begin(), data, isMarker) : data;
+  if (place != data) place = std::find_if(place + 1, data, isMarker);
+  itemsWithMore_.assign(items_.begin(), place);
   bool isSameColor = true;  // false if another program has changed the colour: it only updates the index
   for (auto at = begin + 2; at + 1 < end; at += 2) {
     const int group = at->kind == DxfItem::kInteger ? int(at->integer) : 0;
     if (group == 420) {
       const auto rgb = uint32_t(at[1].integer);
       const OdCmEntityColor exact(uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb));
-      isSameColor = exact.colorIndex() == std::abs(integerOf(items_, 62));
+      const DxfItem* now = itemOf(items_, group);
+      isSameColor = now ? uint32_t(now->integer) == rgb : exact.colorIndex() == std::abs(integerOf(items_, 62));
     }
     if (group <= 0 || group >= 1000 || ((group == 420 || group == 430) && !isSameColor)) continue;
     itemsWithMore_.push_back(at[1]);
     itemsWithMore_.back().group = group;
   }
   if (begin[-1].group == 1001) --begin;  // removes the application's name as well if it has no other data
-  itemsWithMore_.insert(itemsWithMore_.end(), data, begin);
+  itemsWithMore_.insert(itemsWithMore_.end(), place, begin);
   itemsWithMore_.insert(itemsWithMore_.end(), end + 1, items_.end());
   items_ = itemsWithMore_;
 }
@@ -535,7 +539,7 @@ void DrawingReader::addNewerGroups() {
 // its class can't read it, it is preserved as a proxy.
 DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   if (isEntity && form_.isDxf && form_.version >= OdDb::k2013) addBody();
-  if (!isEntity) addNewerGroups();
+  if (!isEntity || form_.isBits) addNewerGroups(isEntity);
   const std::span<DxfItem> all = items_;
   std::vector<ForeignList> lists;
   items_ = foreign_.withoutLists(all, isAt("XRECORD"), filer_, lists);

@@ -20,7 +20,9 @@ struct FileForm {
   // Has no subclass markers, handles of owners or dictionaries.
   bool isOldest() const { return isDxf && version == OdDb::kR12; }
   OdString codePage = L"ANSI_1252";  // for text in versions before 2007
-  bool isBits = false;   // standard .dwg file: contents as in DXF, but references are handles and angles radians
+  bool isBits = false;  // standard .dwg file: contents as in DXF, but references are handles and angles radians
+  // Readers disagree on how entities of .dwg files refer to colours of colour books. The names are extended data there.
+  bool keepsBookColors() const { return isBits && version >= OdDb::k2004; }
   bool isTrial = false;  // only determines what would be lost; writes no objects
 };
 
@@ -101,6 +103,7 @@ class FileWriter final : public OdDbDxfFiler {
   std::vector<NewerGroup> newer_;  // groups of the current class that this version lacks
   std::vector<const OdDbObject*> parts_;
   uint64_t handle_ = 0;  // of the current object
+  int64_t exactColor_ = 0;
   int classNumber_ = 0;  // class number of the represented object, for proxies
   std::map<OdString, int> classNumbers_;
   std::vector<std::pair<uint64_t, std::vector<uint8_t>>> bodies_;

@@ -5,6 +5,7 @@
 #include "database/database.h"
 #include "database/files/dxf_classes.h"
 #include "database/files/group_buffer.h"
+#include "database/files/groups_in_data.h"
 #include "database/named_tables.h"
 #include "database/symbol_tables.h"
 
@@ -172,6 +173,7 @@ class ReadAhead::Worker {
       isMarked |= item.group == marker && std::ranges::equal(textOf(item), type->name());
       hasList |= item.group == list;
       hasXData |= item.group >= 1000;
+      if (item.group == 1000 && std::ranges::equal(textOf(item), std::wstring_view(newerValues))) return false;
     }
     if (!isMarked || (hasList && !foreignLists(items).empty())) return false;
     std::unique_ptr<OdRxObject> made = type->create();
