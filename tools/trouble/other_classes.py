@@ -209,11 +209,18 @@ def add_references(doc, space):
 73 0 | 74 5 | 7 mono.ctb | 75 16 | 147 1 | 76 0 | 77 2 | 78 300 | 148 0 | 149 0""")
 
 
-def add_views(doc, space):
-    """Adds a light, a section plane and a data link to a workbook."""
+def add_light_and_link(doc, space):
+    """Adds a light and a data link to a workbook."""
     objects = Objects(doc)
     objects.entity(space, "LIGHT", "lamp", """100 AcDbLight | 90 1 | 1 Lamp | 70 3 | 290 1 | 63 2 | 291 0 | 40 0.7 | \
 10 1 | 20 2 | 30 30 | 11 1 | 21 2 | 31 0 | 72 1 | 292 1 | 41 1 | 42 99 | 50 30 | 51 50 | 293 1 | 73 0 | 91 256 | 280 2""")
+    objects.entry(doc.rootdict.get_required_dict("ACAD_DATALINK"), "Parts", "DATALINK", "link", """100 AcDbDataLink | \
+1 AcExcel | 300 all | 301 tip | 302 parts.xlsx!Sheet1!A1:B2 | 90 1 | 91 1 | 92 1 | 170 2020 | 171 1 | 172 2 | 173 3 | \
+174 4 | 175 5 | 176 6 | 177 1 | 93 0 | 304 | 94 0 | 360 0 | 305 CUSTOMDATA | 1 DATAMAP_BEGIN | 90 0 | 309 DATAMAP_END""")
+
+
+def add_section_plane(doc, space):
+    objects = Objects(doc)
     kinds = " | ".join(f"""2 SectionGeometrySettings | 90 1 | 91 {kind} | 92 3 | 63 1 | 8 0 | 6 Continuous | 40 1 | \
 1 ByLayer | 370 -1 | 70 0 | 71 0 | 72 1 | 2 ANSI31 | 41 0 | 42 1 | 43 1 | 3 SectionGeometrySettingsEnd"""
                        for kind in (1, 2, 4, 8, 16))
@@ -223,12 +230,10 @@ def add_views(doc, space):
                   "100 AcDbSectionManager | 70 0 | 90 1 | 330 $plane")
     objects.owned("SECTION_SETTINGS", "settings", objects.handle("plane"), f"""100 AcDbSectionSettings | 90 1 | 91 1 | \
 1 SectionTypeSettings | 90 1 | 91 17 | 92 0 | 331 0 | 1 | 93 5 | {kinds} | 3 SectionTypeSettingsEnd""")
-    objects.entry(doc.rootdict.get_required_dict("ACAD_DATALINK"), "Parts", "DATALINK", "link", """100 AcDbDataLink | \
-1 AcExcel | 300 all | 301 tip | 302 parts.xlsx!Sheet1!A1:B2 | 90 1 | 91 1 | 92 1 | 170 2020 | 171 1 | 172 2 | 173 3 | \
-174 4 | 175 5 | 176 6 | 177 1 | 93 0 | 304 | 94 0 | 360 0 | 305 CUSTOMDATA | 1 DATAMAP_BEGIN | 90 0 | 309 DATAMAP_END""")
 
 
 def add_all(doc, space):
     doc.appids.add("AcadAnnotative")
-    for add in (add_table, add_field, add_jogged_dimension, add_scales, add_special_texts, add_references, add_views):
+    for add in (add_table, add_field, add_jogged_dimension, add_scales, add_special_texts, add_references,
+                add_light_and_link):
         add(doc, space)

@@ -1,6 +1,5 @@
 """Starts the program for the tools in this folder: build/tarn, or the path in the variable TARN."""
 import os
-import struct
 import subprocess
 import time
 from pathlib import Path
@@ -31,8 +30,8 @@ def processor_time(pid):
     return own + sum(map(int, children)) / os.sysconf("SC_CLK_TCK")
 
 
-def save_through_others(folder, old, new):
+def save_through_dwg(folder, old, new):
     """Same as save(), but through a .dwg file."""
-    save(folder, old, f"{folder}/others.dwg")
-    run(folder, "", "--save", new, f"{folder}/others.dwg")
-    os.remove(f"{folder}/others.dwg")
+    save(folder, old, f"{folder}/between.dwg")
+    run(folder, "", "--save", new, f"{folder}/between.dwg")
+    os.remove(f"{folder}/between.dwg")

@@ -38,6 +38,8 @@ def make(version):
         add_objects(doc, space)
     if doc.dxfversion > R12:
         other_classes.add_all(doc, space)
+    if doc.dxfversion >= R2007:
+        other_classes.add_section_plane(doc, space)
     return doc
 
 
