@@ -302,11 +302,12 @@ uint32_t colorIn(std::string_view text, double opacity) {
 
 void FixedPage::note(const pugi::xml_node& element) {
   if (parts_.layers.empty()) return;
-  const OdString name = fromUtf8(valueOf(element, "Name"));
+  std::string_view name = valueOf(element, "Name");
   if (name.empty() || !name.starts_with(parts_.layerPrefix)) return;
-  const std::vector<double> number = numbersIn(utf8(OdString(name.substr(parts_.layerPrefix.size()))));
-  if (number.empty()) return;
-  const auto after = parts_.layers.upper_bound(int(std::clamp(number[0], 0.0, 2e9)));
+  name.remove_prefix(parts_.layerPrefix.size());
+  int number = 0;
+  if (std::from_chars(name.data(), name.data() + name.size(), number).ec != std::errc()) return;
+  const auto after = parts_.layers.upper_bound(number);
   picture_.setLayer(after == parts_.layers.begin() ? -1 : std::prev(after)->second);
 }
 
@@ -568,9 +569,9 @@ void FixedPage::drawGlyphs(const pugi::xml_node& glyphs, const Setting& setting)
 
 }  // namespace
 
-bool readFixedPage(const std::string& markup, const OdString& file, const FixedPageParts& parts, PagePicture& picture) {
+bool readFixedPage(std::string markup, const OdString& file, const FixedPageParts& parts, PagePicture& picture) {
   pugi::xml_document document;
-  if (!document.load_buffer(markup.data(), markup.size())) return false;
+  if (!document.load_buffer_inplace(markup.data(), markup.size())) return false;
   const pugi::xml_node root = document.document_element();
   if (!isNamed(root, "FixedPage")) return false;
   FixedPage(file, parts, picture).read(root, {}, 0);

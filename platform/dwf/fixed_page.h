@@ -8,11 +8,11 @@ struct FixedPageParts {
   // Reads another part of the package. Returns false if there is none.
   std::function<bool(const OdString& name, std::string& bytes)> read;
   // Layers begin at elements whose names consist of this prefix and a number.
-  OdString layerPrefix;
+  std::string layerPrefix;
   std::map<int, int> layers;  // number of the element, number of the layer
 };
 // Returns false if `markup` isn't a page.
-bool readFixedPage(const std::string& markup, const OdString& file, const FixedPageParts& parts, PagePicture& picture);
+bool readFixedPage(std::string markup, const OdString& file, const FixedPageParts& parts, PagePicture& picture);
 
 // The part that `reference` denotes within `file`, for example "../fonts/a.odttf".
 OdString referredPart(const OdString& file, OdString reference);

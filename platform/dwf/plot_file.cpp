@@ -218,8 +218,10 @@ bool PlotFile::readFixedPages() {
     for (const pugi::xml_node& content : list.document_element().children()) {
       if (!isNamed(content, "PageContent")) continue;
       const OdString part = referredPart(file, fromUtf8(valueOf(content, "Source")));
-      pugi::xml_document markup;
-      if (!load(part, markup)) continue;
+      std::string bytes;
+      if (!read(part, bytes)) continue;
+      pugi::xml_document markup;  // only the first tag, which contains the size
+      markup.load_buffer(bytes.data(), std::min(bytes.find('>', bytes.find("FixedPage")), bytes.size() - 1) + 1);
       const pugi::xml_node root = markup.document_element();
       const std::vector<double> width = numbersIn(valueOf(root, "Width")), height = numbersIn(valueOf(root, "Height"));
       if (width.empty() || height.empty()) continue;
@@ -245,7 +247,7 @@ void PlotFile::readFixedPage(const OdString& file, PagePicture& picture) {
         !document.load_buffer(bytes.data(), bytes.size()) || !isNamed(document.document_element(), "W2X"))
       continue;
     const std::string_view prefix = valueOf(document.document_element(), "NamePrefix");
-    parts.layerPrefix = fromUtf8(prefix);
+    parts.layerPrefix = prefix;
     std::map<std::string, int, std::less<>> numbers;  // a layer's name is only given the first time
     for (const pugi::xml_node& place : document.document_element().children()) {
       const std::string_view element = valueOf(place, "refName");
@@ -258,7 +260,7 @@ void PlotFile::readFixedPage(const OdString& file, PagePicture& picture) {
       if (!number.empty()) parts.layers[int(std::clamp(number[0], 0.0, 2e9))] = known->second;
     }
   }
-  ::readFixedPage(markup, file, parts, picture);
+  ::readFixedPage(std::move(markup), file, parts, picture);
 }
 
 // ---- Drawing ----

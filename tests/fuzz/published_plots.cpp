@@ -9,7 +9,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   try {
     if (bytes.starts_with("<")) {
       PagePicture picture;
-      const FixedPageParts parts{[](const OdString&, std::string&) { return false; }, L"N_", {{1, 0}, {5, 1}}};
+      const FixedPageParts parts{[](const OdString&, std::string&) { return false; }, "N_", {{1, 0}, {5, 1}}};
       return readFixedPage(bytes, L"a/b.fpage", parts, picture) ? 0 : -1;
     }
     ReaderEnd result;
