@@ -7,6 +7,7 @@
 #include "core/code_page.h"
 #include "core/scoped_value.h"
 #include "dwf/compression.h"
+#include "dwf/embedded_fonts.h"
 #include "dwf/embedded_image.h"
 #include "dwf/plot_styles.h"
 #include "dwf/stream_input.h"
@@ -35,8 +36,8 @@ double angleOf(double units) { return units * Oda2PI / wholeTurn; }
 
 class CommandStream {
  public:
-  CommandStream(PagePicture& picture, PlotLayers& layers, PlotSheet& sheet)
-      : picture_(picture), layers_(layers), sheet_(sheet) {}
+  CommandStream(PagePicture& picture, PlotLayers& layers, PlotSheet& sheet, EmbeddedFonts* fonts)
+      : picture_(picture), layers_(layers), sheet_(sheet), fonts_(fonts) {}
   bool read(std::string_view bytes);
 
  private:
@@ -137,6 +138,7 @@ class CommandStream {
   void curve(const Points& points);
   void shaded(const Points& points, const std::vector<uint32_t>& colors, bool isLine);
   void markers(const Points& points);
+  std::shared_ptr<const OdFont> embeddedFont(const OdString& text) const;
   void letters(OdGePoint2d at, const OdString& text, const Points& box);
   void image(int format, int columns, int rows, OdGePoint2d low, OdGePoint2d high, std::string_view bytes,
              const std::vector<uint32_t>& map);
@@ -161,6 +163,8 @@ class CommandStream {
   PagePicture& picture_;
   PlotLayers& layers_;
   PlotSheet& sheet_;
+  EmbeddedFonts* const fonts_;                  // null: there are none
+  std::map<OdString, OdString> embeddedNames_;  // by the names that texts use
   StreamInput in_{{}};
   int version_ = 0, depth_ = 0;
   State state_;
@@ -371,7 +375,7 @@ void CommandStream::markers(const Points& points) {
     if (known == macros_.end() || !draws()) return;
     const std::shared_ptr<const Macro> macro = known->second;
     for (const OdGePoint2d& p : points) {
-      constexpr size_t most = 100'000'000;  // macros may draw each other
+      constexpr size_t most = 30'000'000;  // macros may draw each other
       if ((macroSize_ += macro->commands.size() + 1) > most) throw EndOfData();
       const ScopedValue state(state_, state_);
       const ScopedValue origin(origin_, placed(p));
@@ -401,15 +405,25 @@ void CommandStream::markers(const Points& points) {
   }
 }
 
+std::shared_ptr<const OdFont> CommandStream::embeddedFont(const OdString& text) const {
+  if (!fonts_) return nullptr;
+  const PlotFont& font = state_.font;
+  const auto full = embeddedNames_.find(font.name);
+  for (const OdString& name : {full == embeddedNames_.end() ? font.name : full->second, font.name})
+    if (auto found = fonts_->find(name, font.style & 1, font.style & 2, text)) return found;
+  return nullptr;
+}
+
 // The font's height is that of its tallest letters plus the depth of its deepest ones.
 void CommandStream::letters(OdGePoint2d at, const OdString& text, const Points& box) {
   const PlotFont& font = state_.font;
   if (!draws() || text.empty() || !(font.height > 0)) return;
   OdGiTextStyle style;
   style.setFont(font.name.left(int(longestFontName)), font.style & 1, font.style & 2);
+  const std::shared_ptr<const OdFont> embedded = embeddedFont(text);
   // In em. Measures of the usual fonts, since a substitute may be larger.
   double ascent = 0.905, descent = 0.212, capHeight = 0.716;
-  if (const auto exact = style.getFont()) {
+  if (const auto exact = embedded ? embedded : style.getFont()) {
     const OutlineFace outline = outlineFaceOf(*exact);
     const auto face = static_cast<FT_Face>(outline.face);
     const auto* const sizes = face ? static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2)) : nullptr;
@@ -426,7 +440,7 @@ void CommandStream::letters(OdGePoint2d at, const OdString& text, const Points& 
   style.obliquingAngle = std::clamp(font.slant > OdaPI ? font.slant - Oda2PI : font.slant, -1.4, 1.4);
   style.isUnderlined = font.style & 4 || font.flags & 8;
   style.isOverlined = font.flags & 0x10;
-  const TextShape shape = shapeText(style, text, true);
+  const TextShape shape = embedded ? embeddedText(*embedded, style, text) : shapeText(style, text, true);
   OdGeVector2d right(std::cos(font.rotation), std::sin(font.rotation));
   OdGeVector2d up = right.perpVector();
   const double width = shape.end.x;
@@ -903,6 +917,9 @@ void CommandStream::textCommand() {
     state_.layer = !number || known == layerNumbers_.end() ? -1 : known->second;
   } else if (is("Font")) {
     readFontOptions();
+  } else if (is("FontExtension")) {
+    const OdString name = text();
+    embeddedNames_[name] = text();
   } else if (is("Text")) {
     readTypedText();
   } else if (is("TextHAlign")) {
@@ -969,6 +986,7 @@ void CommandStream::textCommand() {
 
 }  // namespace
 
-bool readCommandStream(std::string_view bytes, PagePicture& picture, PlotLayers& layers, PlotSheet& sheet) {
-  return CommandStream(picture, layers, sheet).read(bytes);
+bool readCommandStream(std::string_view bytes, PagePicture& picture, PlotLayers& layers, PlotSheet& sheet,
+                       EmbeddedFonts* fonts) {
+  return CommandStream(picture, layers, sheet, fonts).read(bytes);
 }

@@ -7,6 +7,8 @@
 #include "core/text.h"
 #include "dwf/page_picture.h"
 
+class EmbeddedFonts;
+
 // Layers of all pages of a file. Those with the same name count as one.
 class PlotLayers {
  public:
@@ -34,4 +36,5 @@ struct PlotSheet {
 };
 
 // Returns false if the data isn't such a stream.
-bool readCommandStream(std::string_view bytes, PagePicture& picture, PlotLayers& layers, PlotSheet& sheet);
+bool readCommandStream(std::string_view bytes, PagePicture& picture, PlotLayers& layers, PlotSheet& sheet,
+                       EmbeddedFonts* fonts = nullptr);

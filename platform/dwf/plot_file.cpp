@@ -157,6 +157,9 @@ void PlotFile::takeDescriptor(const OdString& file, Page& page, std::vector<Sour
                                                                    {"raster overlay", Source::kImage},
                                                                    {"raster markup", Source::kImage}};
     const std::string_view role = valueOf(resource, "role");
+    if (role == "font")
+      for (const std::string_view name : {"logfontName", "canonicalName"})
+        fonts_.add(fromUtf8(valueOf(resource, name)), fromUtf8(valueOf(resource, "href")));
     const auto known = std::ranges::find(roles, role, &std::pair<std::string_view, Source::Kind>::first);
     if (known == std::end(roles) || valueOf(resource, "show") == "false") continue;
     const std::vector<double> t = numbersIn(valueOf(resource, "transform"));
@@ -287,7 +290,7 @@ PlotFile::Pictures PlotFile::readPage(size_t page) {
       picture.content.fill(imagePattern(*pixels, corners[0], corners[1], corners[3]));
     } else {
       PlotSheet sheet;
-      pages_[page].isDamaged |= !readCommandStream(bytes, picture.content, layers_, sheet) || sheet.isCutOff;
+      pages_[page].isDamaged |= !readCommandStream(bytes, picture.content, layers_, sheet, &fonts_) || sheet.isCutOff;
       correctRotated(picture.toPaper, picture.content.box(),
                      commonPart(source.clip, {{0, 0}, {pages_[page].width, pages_[page].height}}));
     }

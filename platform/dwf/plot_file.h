@@ -2,6 +2,7 @@
 #pragma once
 #include "core/reader_end.h"
 #include "dwf/command_stream.h"
+#include "dwf/embedded_fonts.h"
 #include "packages/archive.h"
 
 class PlotFile {
@@ -56,5 +57,6 @@ class PlotFile {
   std::vector<std::vector<Source>> sources_;  // of each page
   std::map<size_t, Pictures> pictures_;
   PlotLayers layers_;
+  EmbeddedFonts fonts_{[this](const OdString& name, std::string& bytes) { return read(name, bytes); }};
   bool knowsLayers_ = false;
 };

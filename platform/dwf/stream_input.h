@@ -43,10 +43,13 @@ class StreamInput {
     const double x = number();
     return {x, number()};
   }
+  // If so, number() moves on.
   bool hasNumber() {
     skipBlanks(true);
-    const char c = peek();
-    return (c >= '0' && c <= '9') || c == '-' || c == '+' || c == '.';
+    size_t at = at_;
+    at += at < bytes_.size() && (bytes_[at] == '-' || bytes_[at] == '+');
+    at += at < bytes_.size() && bytes_[at] == '.';
+    return at < bytes_.size() && bytes_[at] >= '0' && bytes_[at] <= '9';
   }
   std::string_view word() {
     skipBlanks();

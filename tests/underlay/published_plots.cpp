@@ -77,6 +77,15 @@ TEST(PublishedPlots, ReadBothCompressions) {
   EXPECT_EQ(pictureOf(header + "{\0\0\0\0\x10\0"s + unpacked + "}(EndOfDWF)"), plain);
 }
 
+// Its only letter is a block, which no other font shows in place of an "A".
+TEST(PublishedPlots, UseTheirOwnFonts) {
+  const auto file = openPages(plotReader, L"tests/underlay/published_plot/signs.dwf");
+  Pixels pixels(100, 100);
+  ASSERT_TRUE(file && file->draw(0, {}, pixels));
+  for (const auto& [x, y] : {std::pair(12, 42), {12, 78}, {48, 42}, {30, 60}}) EXPECT_EQ(pixels.at(x, y), 0xFFFF0000);
+  EXPECT_FALSE(pixels.at(52, 60));
+}
+
 // Rotated plots may count an axis down from the largest number.
 TEST(PublishedPlots, MoveRotatedPlotsOntoThePaper) {
   const std::string far = std::to_string(2147483647 - 11000 + 1000),
@@ -90,6 +99,7 @@ TEST(PublishedPlots, SurviveDamageAndMalice) {
   const std::string damaged[] = {"\x70\xFF"s,                    // more points than bytes
                                  "{\xFF\xFF\xFF\xFF\6\0"s,       // a block of 4 GB
                                  "(Text 0,0 {\xFF\xFF\xFF\x7F",  // a text of that size
+                                 "(DashPattern 1 --",            // no numbers
                                  "(Layer 1 'frame",              // no end
                                  "(Contour 2000000000 1",        // rings that aren't there
                                  "\x01"
