@@ -75,8 +75,7 @@ static bool draw(const std::string* words, const ReaderRequest& request) {
   const double width = (page.maxPoint.x - page.minPoint.x) / look.columns,
                height = (page.maxPoint.y - page.minPoint.y) / look.rows;
   const OdGePoint3d corner(page.minPoint.x + width * look.column, page.maxPoint.y - height * look.row, 0),
-      other(corner.x + width * pixels.width / (pixels.width - look.overlap()),
-            corner.y - height * pixels.height / (pixels.height - look.overlap()), 0);
+      other(corner.x + width, corner.y - height, 0);
   OdGsView view;
   view.setSize(pixels.width, pixels.height);
   view.zoomExtents({corner.x, other.y, 0}, {other.x, corner.y, 0}, 1);

@@ -46,7 +46,6 @@ static bool draw(const std::string* words, const ReaderRequest& request) {
   look.rows = std::max(1., number(7));
   look.column = number(8);
   look.row = number(9);
-  look.isPrinted = number(10) != 0;
   PageLight light;
   if (number(4) > 0) light.thinnestLine = number(4);
   light.isForDark = number(5) != 0;
@@ -58,8 +57,7 @@ static bool draw(const std::string* words, const ReaderRequest& request) {
   Pixels pixels(std::max(1, int(number(1))), std::max(1, int(number(2))));
   const double width = page.width / look.columns, height = page.height / look.rows;
   const OdGePoint2d corner(width * look.column, page.height - height * look.row);
-  const OdGeExtents2d shown{{corner.x, corner.y - height * pixels.height / (pixels.height - look.overlap())},
-                            {corner.x + width * pixels.width / (pixels.width - look.overlap()), corner.y}};
+  const OdGeExtents2d shown{{corner.x, corner.y - height}, {corner.x + width, corner.y}};
   return last->draw(index, shown, light, pixels) &&
          request.fillMemory(pixels.argb.data(), pixels.argb.size() * sizeof(uint32_t));
 }

@@ -29,11 +29,9 @@ struct PageLook {
   double thinnestLine = 0;  // minimum line width in pixels; 0: none
   bool isPrinted = false;   // for plotting, at 300 dpi
   bool isForDark = false;   // adapts the colours of lines and text to a dark background
-  // Draws only one tile of the page; tiles are counted from the upper left. On the screen, tiles overlap their right
-  // and lower neighbours by a few pixels, so that no gaps are visible. For plotting they don't overlap.
+  // Draws only one tile of the page; tiles are counted from the upper left.
   double columns = 1, rows = 1, column = 0, row = 0;
   bool isPart() const { return columns > 1 || rows > 1; }
-  int overlap() const { return isPart() && !isPrinted ? 2 : 0; }
   bool operator==(const PageLook&) const = default;
 };
 

@@ -278,8 +278,8 @@ class PageOnScreen {
     look.rows = partsOf(size.y);
     takeSize(wanted_, item_, pixels);
     if (look.isPart()) {
-      wanted_.width = wanted_.width / look.columns + look.overlap();
-      wanted_.height = wanted_.height / look.rows + look.overlap();
+      wanted_.width = wanted_.width / look.columns;
+      wanted_.height = wanted_.height / look.rows;
       region_ = draw_.region()->within(draw_.geometry().getModelToWorldTransform());
       showParts({0, 0, int(look.columns), int(look.rows)});
     } else {
@@ -305,10 +305,7 @@ class PageOnScreen {
     note(page.picture ? PageState::kShown : page.isComing ? PageState::kComes : PageState::kMissing);
     if (!page.picture) return;
     const std::array<OdGePoint3d, 4> corners = cornersOf({int(look.column), int(look.row), 1, 1}, look);
-    const int width = page.picture->width, height = page.picture->height;
-    const OdGeVector3d right = (corners[1] - corners[0]) * width / (width - look.overlap()),
-                       up = (corners[3] - corners[0]) * height / (height - look.overlap());
-    draw_.geometry().image(corners[3] - up, right, up, page.picture);
+    draw_.geometry().image(corners[0], corners[1] - corners[0], corners[3] - corners[0], page.picture);
   }
   void showParts(const Block& block) {
     const std::array<OdGePoint3d, 4> corners = cornersOf(block, wanted_.look);

@@ -8,8 +8,8 @@
 //   PASSWORD PAGE WIDTH HEIGHT LAYERS LINE GROUND COLUMNS ROWS COLUMN ROW PRINTED
 //       draws the page with WIDTH × HEIGHT pixels into the shared memory that comes with the request.
 //       LAYERS: for example 0110, each layer off or on. LINE: minimum line width in pixels, 0 as printed.
-//       GROUND: 1 for a dark background. COLUMNS, ROWS: number of tiles, of which only tile COLUMN, ROW is drawn;
-//       tiles overlap slightly unless PRINTED is 1, which means 300 dpi
+//       GROUND: 1 for a dark background. COLUMNS, ROWS: number of tiles, of which only tile COLUMN, ROW is drawn.
+//       PRINTED: 1 for 300 dpi
 #include <poppler.h>
 #include <sys/mman.h>
 #include <unistd.h>
@@ -61,9 +61,6 @@ struct Picture {
 
 struct Part {  // a tile of the page
   double columns = 1, rows = 1, column = 0, row = 0;
-  bool isPrinted = false;
-  // Pixels on the right and at the bottom that adjacent tiles also contain.
-  int overlap() const { return (columns > 1 || rows > 1) && !isPrinted ? 2 : 0; }
 };
 
 struct Box {
@@ -84,8 +81,7 @@ static bool draw(PopplerPage* page, const Picture& picture, const Part& part, do
     const double unit = thinnest > 0 ? thinnest : 1;
     cairo_surface_set_device_scale(surface, unit, unit);
     cairo_t* const context = cairo_create(surface);
-    const int columns = picture.columns - part.overlap(), rows = picture.rows - part.overlap();
-    cairo_scale(context, columns * part.columns / width / unit, rows * part.rows / height / unit);
+    cairo_scale(context, picture.columns * part.columns / width / unit, picture.rows * part.rows / height / unit);
     cairo_translate(context, -width * part.column / part.columns, -height * part.row / part.rows);
     (thinnest > 0 ? poppler_page_render : poppler_page_render_for_printing)(page, context);
     cairo_destroy(context);
@@ -100,7 +96,7 @@ static Box boxOf(PopplerPage* page, const PopplerRectangle& area, const Picture&
   double width = 0, height = 0;
   poppler_page_get_size(page, &width, &height);
   const auto pixel = [&](double at, double all, double from, int pixels) {
-    const double place = (at / all - from) * (pixels - part.overlap());
+    const double place = (at / all - from) * pixels;
     return int(std::lround(std::clamp(place, 0.0, double(pixels))));
   };
   width /= part.columns;
@@ -173,7 +169,7 @@ static ReaderEnd draw(PopplerDocument* document, const std::vector<PopplerLayer*
   if (pixels != MAP_FAILED) {
     const Picture picture{static_cast<uint32_t*>(pixels), columns, rows};
     const auto number = [&](int word) { return std::atof(words[word].c_str()); };
-    const Part part{std::max(1., number(6)), std::max(1., number(7)), number(8), number(9), words[10] == "1"};
+    const Part part{std::max(1., number(6)), std::max(1., number(7)), number(8), number(9)};
     if (draw(page, picture, part, std::atof(words[4].c_str()))) result = kDone;
     if (result == kDone && words[5] == "1") {
       std::vector<Box> except;

@@ -212,7 +212,8 @@ bool Picture::readImage(int code, bool isDrawn) {
   if (image.shown.isEmpty() || image.target.isEmpty() || frame_.isEmpty()) return false;
   if (!width) {  // the first image determines the resolution
     const double scale = std::max(1.0, double(image.shown.width()) / image.target.width());
-    if (frame_.width() * scale > INT16_MAX * 2 || frame_.height() * scale > INT16_MAX * 2) return false;
+    constexpr double harmless = 4e6, densest = 1100;  // pixels; pixels per byte of the file
+    if (frame_.width() * scale * frame_.height() * scale > harmless + densest * double(from_.rest.size())) return false;
     width = int(std::lround(frame_.width() * scale));
     height = int(std::lround(frame_.height() * scale));
     resolution *= scale;

@@ -266,7 +266,7 @@ TEST_F(DesignFiles, ArePagesWhoseLevelsAndPartsAreDrawnAlone) {
   PageLook lowerRight;
   lowerRight.columns = lowerRight.rows = 2;
   lowerRight.column = lowerRight.row = 1;
-  EXPECT_TRUE(!inkAt(1, 100, {}, lowerRight) && inkAt(197, 100, {}, lowerRight));
+  EXPECT_TRUE(!inkAt(1, 100, {}, lowerRight) && inkAt(199, 100, {}, lowerRight));
 }
 
 TEST_F(DesignFiles, MappingsAreKept) {

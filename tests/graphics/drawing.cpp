@@ -596,13 +596,28 @@ TEST(Drawing, PdfPagesOnDarkGroundShowThinLinesInFullAndPhotographsAsTheyAre) {
     EXPECT_EQ(pixels.at(50, 52), 0u);
     EXPECT_EQ(pixels.at(25, 25), 0xFF402010);
   }
-  // The upper left quarter of it, with two pixels of the others.
-  Pixels part(102, 102);
-  ASSERT_TRUE(file->draw(0, {}, part, {.thinnestLine = 1, .isForDark = true, .columns = 2, .rows = 2}));
+  // The quarters on the left. The line is just below the upper one.
+  Pixels part(100, 100);
+  PageLook quarter{.thinnestLine = 1, .isForDark = true, .columns = 2, .rows = 2};
+  ASSERT_TRUE(file->draw(0, {}, part, quarter));
   EXPECT_EQ(part.at(50, 50), 0xFF402010);
-  EXPECT_EQ(part.at(50, 98), 0u);
-  EXPECT_EQ(part.at(50, 101), 0xFFFFFFFF);
+  EXPECT_EQ(part.at(50, 99), 0u);
+  quarter.row = 1;
+  ASSERT_TRUE(file->draw(0, {}, part, quarter));
+  EXPECT_EQ(part.at(50, 1), 0xFFFFFFFF);
   removeFile(path);
+}
+
+// Large pages consist of several images, which may be faded.
+TEST(Drawing, TranslucentImagesSideBySideLeaveNoSeam) {
+  Pixels picture(20, 10, 0xFFFFFFFF);
+  Canvas canvas(picture);
+  const auto half = std::make_shared<Pixels>(4, 4, 0x80000000);
+  canvas.image(half, {0, 10}, {9.4, 0}, {0, -10});
+  canvas.image(half, {9.4, 10}, {10.6, 0}, {0, -10});
+  canvas.finish();
+  EXPECT_EQ(std::ranges::count(picture.argb, picture.at(2, 2)), 200);
+  EXPECT_NE(picture.at(2, 2), 0xFFFFFFFF);
 }
 
 TEST(Drawing, PdfFilesHoldAPhotographOnceAndAsItWas) {

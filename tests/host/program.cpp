@@ -687,6 +687,12 @@ TEST(SlowProgram, LetsPalettesFloatDockCloseAndComeBack) {
       system((programFolder() + "/../tests/host/palettes.sh " + programFolder() + "/tarn " + folder.path).c_str()), 0);
 }
 
+TEST(SlowProgram, FinishesShadedPicturesAndCutsAllSolids) {
+  const Folder folder;
+  EXPECT_EQ(system((programFolder() + "/../tests/host/shaded.sh " + programFolder() + "/tarn " + folder.path).c_str()),
+            0);
+}
+
 TEST(SlowProgram, WorksOnSelectedCellsLikeASpreadsheet) {
   const Folder folder;
   ASSERT_EQ(system((programFolder() + "/../tests/host/cells.sh " + programFolder() + "/tarn " + folder.path).c_str()),
