@@ -55,11 +55,11 @@ TEST(DxfFormat, EveryKindOfGroupComesBack) {
 TEST(DxfFormat, NumbersAreReadToTheLastDigit) {
   for (const char* number : {"0.1", "-0.0", "12", "5.", "-.5", "70.123456789012345", "0.30000000000000004", "+3", " 7 ",
                              "9007199254740993", "123456789012345678901", "1.7976931348623157e308", "-2.5E-3"}) {
-    for (const char* rest : {"1040\r\n1\n  0\nEOF\n", "0\nEOF\n"}) {  // the last group is read with more care
+    for (const char* rest : {"140\r\n1\n  0\nEOF\n", "0\nEOF\n"}) {  // the last group is read with more care
       auto items = firstObject(std::string("  0\nSECTION\n 40\n") + number + "\n" + rest);
       ASSERT_FALSE(items.empty()) << number;
       EXPECT_EQ(items[0].real[0], std::strtod(number, nullptr)) << number;
-      EXPECT_EQ(items.back().group, rest[0] == '1' ? 1040 : 40);
+      EXPECT_EQ(items.back().group, rest[0] == '1' ? 140 : 40);
     }
   }
 }

@@ -132,7 +132,13 @@ bool takeEscape(std::wstring_view text, size_t& at, OdString& out) {
 
 }  // namespace
 
+static constexpr bool isOwnGroup(int group) {
+  return group >= numberOfOwnGroup(1000) && group <= numberOfOwnGroup(1071);
+}
+static constexpr int numberInFile(int group) { return isOwnGroup(group) ? group - numberOfOwnGroup(0) : group; }
+
 static constexpr DxfValue valueOfGroup(int group) {
+  group = numberInFile(group);
   const auto within = [group](int low, int high) { return group >= low && group <= high; };
   if (within(10, 59) || within(110, 149) || within(210, 239) || within(460, 469) || within(1010, 1059)) {
     return DxfValue::kReal;
@@ -429,6 +435,13 @@ bool DxfInput::readPlainGroups() {
   return false;
 }
 
+static void numberOwnGroups(std::span<DxfItem> items) {
+  for (DxfItem& item : items) {
+    if (item.group == 1001) return;
+    if (item.group >= 1000 && item.group <= 1071) item.group = numberOfOwnGroup(item.group);
+  }
+}
+
 bool DxfInput::next() {
   items_.clear();
   startsWithX_ = 0;
@@ -438,9 +451,13 @@ bool DxfInput::next() {
   hasGroup_ = false;
   if (type_ == "EOF") return isAtEnd_ = true;  // ignores anything after it
   while (readPlainGroups() || readGroup()) {
-    if (group_.group == 0) return hasGroup_ = true;
+    if (group_.group == 0) {
+      numberOwnGroups(items_);
+      return hasGroup_ = true;
+    }
     addItem(group_);
   }
+  numberOwnGroups(items_);
   // The end marker is missing. Truncated files mostly end within a line; otherwise the last object
   // is assumed to be complete.
   isAtEnd_ = true;
@@ -702,6 +719,7 @@ DxfOutput::DxfOutput(OdDb::DwgVersion version, int decimals, std::wstring_view c
 }
 
 void DxfOutput::number(int group) {
+  group = numberInFile(group);
   if (isBinary()) {
     if (!shortNumbers_) return raw(int16_t(group));
     if (group < 255) return raw(uint8_t(group));

@@ -5,13 +5,14 @@
 #include "core/code_page.h"
 #include "core/memory_budget.h"
 #include "database/files/group_stream.h"
+#include "database/own_groups.h"
 
 enum class DxfValue : uint8_t { kText, kReal, kInt16, kInt32, kInt64, kBool, kHandle, kBytes };
 DxfValue dxfValueOf(int group);  // value type of a group number
 // Group numbers of X coordinates. Those of Y and Z are greater by 10 and 20.
 inline bool isFirstAxis(int group) {
   return (group >= 10 && group <= 19) || (group >= 110 && group <= 119) || (group >= 210 && group <= 219) ||
-         (group >= 1010 && group <= 1019);
+         (group >= 1010 && group <= 1019) || (group >= numberOfOwnGroup(1010) && group <= numberOfOwnGroup(1019));
 }
 
 // Text encoding of DXF: control characters are written as ^J, characters that the code page lacks as \U+4F60.
