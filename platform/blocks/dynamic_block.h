@@ -21,6 +21,7 @@ class OdDbDynBlockReference {
 };
 
 bool isDynamic(const OdDbBlockTableRecord& definition);
+OdGePoint3dArray gripsOfDynamicBlock(OdDbObjectId definition);  // in block coordinates; empty for an ordinary block
 // The block that the user has inserted. Changed references to a dynamic block refer to an anonymous one.
 OdDbObjectId insertedBlock(const OdDbBlockReference& reference);
 // Removes parameters and import notes from a block whose contents were replaced, since they refer to former objects.

@@ -5,6 +5,7 @@
 #include "attribute/value_dialog.h"
 #include "block/unit_names.h"
 #include "blocks/attribute.h"
+#include "blocks/dynamic_block.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -20,6 +21,9 @@
 #include "prompts/block_names.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
+#include "windows/constants.h"
+#include "windows/main_window.h"
+#include "windows/message_loop.h"
 
 namespace {
 
@@ -137,6 +141,8 @@ void CKvInsertBlockRefJig::prepare(OdDbObjectId id) {
   if (!block) throw OdError(eNullRecord);
   blockName_ = block->getName();
   base_ = block->origin();
+  bases_ = {base_};
+  bases_.append(gripsOfDynamicBlock(id));
   reference_ = createEntity();
   setUpBlockReference(*reference_, id, point_);
   ucsRotation_ = reference_->rotation();
@@ -219,7 +225,50 @@ bool CKvInsertBlockRefJig::takeCorner(const OdString&) {
 
 // ---- Insertion point and the options before it
 
+namespace {
+
+// Calls a function whenever Ctrl was pressed and released by itself, without another key or a click.
+class CtrlWatch {
+ public:
+  explicit CtrlWatch(std::function<void()> pressed) {
+    pressed_ = std::move(pressed);
+    isHeld_ = isAlone_ = false;
+    kvedRegisterWatchWinMsg(watch);
+  }
+  CtrlWatch(const CtrlWatch&) = delete;
+  ~CtrlWatch() {
+    kvedRemoveWatchWinMsg(watch);
+    pressed_ = {};
+  }
+
+ private:
+  static void watch(const MSG* message) {
+    const bool isCtrl = message->wParam == VK_CONTROL;
+    if (message->message == WM_LBUTTONDOWN) isAlone_ = false;
+    if (message->message == WM_KEYDOWN) {
+      if (!isCtrl || !isHeld_) isAlone_ = isCtrl;  // held keys are reported repeatedly
+      isHeld_ |= isCtrl;
+    }
+    if (message->message != WM_KEYUP || !isCtrl) return;
+    isHeld_ = false;
+    if (std::exchange(isAlone_, false)) pressed_();
+  }
+  static inline std::function<void()> pressed_;
+  static inline bool isHeld_ = false, isAlone_ = false;
+};
+
+}  // namespace
+
+void CKvInsertBlockRefJig::useNextBase() {
+  chosenBase_ = (chosenBase_ + 1) % bases_.size();
+  base_ = bases_[chosenBase_];
+  place();
+  drawingView()->Invalidate();  // the mouse may rest
+}
+
 HostStatus CKvInsertBlockRefJig::askInsertionPoint() {
+  std::optional<CtrlWatch> nextBase;
+  if (bases_.size() > 1) nextBase.emplace([this] { useNextBase(); });
   const OdGeScale3d scale = scale_;
   const double rotation = rotation_;
   for (;;) {

@@ -96,6 +96,7 @@ class CKvInsertBlockRefJig : public KvEdJig {
   void placeAttributes();
 
   HostStatus askInsertionPoint();
+  void useNextBase();
   HostStatus takePointOption(int option);
   HostStatus askScaleOption(int option);
   HostStatus askRotationOption(bool isPreview);
@@ -115,7 +116,9 @@ class CKvInsertBlockRefJig : public KvEdJig {
   Stage stage_ = kPoint;
   bool explode_ = false, uniform_ = false, printsUnits_ = true, asksInDialog_ = false;
   bool pointFixed_ = false, scaleFixed_ = false, rotationFixed_ = false;
-  OdGePoint3d base_;  // base point in block coordinates
+  OdGePoint3d base_;        // base point in block coordinates
+  OdGePoint3dArray bases_;  // the block's own base point and the grips of a dynamic block
+  size_t chosenBase_ = 0;
   double rotation_ = 0, ucsRotation_ = 0;
   OdString blockName_;
   OdDbObjectId inserted_;
