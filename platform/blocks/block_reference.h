@@ -44,8 +44,13 @@ class OdDbBlockReference : public OdDbEntity {
 
   virtual BlockPlaces instances() const { return BlockPlaces(blockTransform()); }
 
-  static int copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix, bool onlyShown,
+  // Copies an entity of a block to its place. Nested references that can't represent the resulting skew are replaced by
+  // their contents. Returns the number of entities that couldn't be copied.
+  static int copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix,
                        const std::function<void(std::unique_ptr<OdDbEntity>)>& take);
+  // Visits copies that look like the entity in its place.
+  static void showUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix,
+                        const std::function<void(const OdDbEntity&)>& visit);
   // Visible entities in their displayed positions.
   void forEachShown(const std::function<void(const OdDbEntity&)>& visit) const;
   // All entities of the block, including invisible ones and attribute definitions, but not the reference's attributes.

@@ -13,7 +13,7 @@ namespace {
 OdResult copyWhole(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdDbEntityArray& copies,
                    OdDbObjectIdArray& failed) {
   const int failures = OdDbBlockReference::copyUnder(
-      entity, matrix, false, [&](std::unique_ptr<OdDbEntity> copy) { copies.append(std::move(copy)); });
+      entity, matrix, [&](std::unique_ptr<OdDbEntity> copy) { copies.append(std::move(copy)); });
   if (failures) failed.append(entity.objectId());
   return eOk;
 }
@@ -33,7 +33,7 @@ OdResult copyParts(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdDbEnt
   for (const auto& part : parts) {
     if (castTo<OdDbPolyline>(part.get()) || castTo<OdDbMText>(part.get())) {
       if (OdResult result = copyParts(*part, matrix, moved)) return result;
-    } else if (OdDbBlockReference::copyUnder(*part, matrix, false, [&](auto copy) { moved.append(std::move(copy)); })) {
+    } else if (OdDbBlockReference::copyUnder(*part, matrix, [&](auto copy) { moved.append(std::move(copy)); })) {
       return eCannotScaleNonUniformly;
     }
   }
