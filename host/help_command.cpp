@@ -1,5 +1,6 @@
 // The command HELP: lists the available commands.
 #include "core/path.h"
+#include "core/run_mode.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "editor/command_stack.h"
@@ -11,7 +12,6 @@
 #include "host_commands.h"
 #include "options.h"
 #include "windows/help_window.h"
-#include "windows/screen.h"
 
 static constexpr Text windowHelp{0,
                                  LR"(
@@ -174,7 +174,7 @@ static void help() {
     input.dropLine();
     return explain(word->text);
   }
-  if (!screen()) {
+  if (!isInWindow()) {
     kvutPrintf(L"\n%s", OdString(typingHelp));
     return listCommands();
   }

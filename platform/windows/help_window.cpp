@@ -1,12 +1,12 @@
 #include "windows/help_window.h"
 
+#include "core/run_mode.h"
 #include "core/translation.h"
 #include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/main_window.h"
 #include "windows/message_loop.h"
 #include "windows/rich_text.h"
-#include "windows/screen.h"
 #include "windows/window_description.h"
 
 CommandHelp (*helpOnCommand)(const OdString& name) = nullptr;
@@ -101,7 +101,7 @@ class HelpWindow final : public CWnd {
 }  // namespace
 
 void showHelp(const CWnd& about, const OdString& command) {
-  if (!screen()) {
+  if (!isInWindow()) {
     for (const auto& [title, text] : helpOn(*about.window(), command)) kvutPrintf(L"\n%s  %s", title, text);
     return;
   }
