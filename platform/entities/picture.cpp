@@ -389,7 +389,7 @@ static double finenessFor(double width, double height) {
 // What isn't drawn into the image of a view on a page, but added to the page.
 struct PartsOfImage {
   std::vector<TextInPicture> texts;
-  std::vector<DepthCanvas::SeenLine> lines;
+  DepthCanvas::Seen seen;
 };
 
 static ResumableTask drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId block,
@@ -414,10 +414,16 @@ static void drawFinely(Canvas& page, const OdGsView& view, OdDbObjectId block, c
   DrawingTask(block.database(), drawEntities(canvas, view, block, fine, picture.get(), nullptr, &apart)).finish();
   canvas.finish();
   const auto isInk = [&](uint32_t argb) { return argb >> 24 && (argb ^ options.background) & 0xFFFFFF; };
-  if (std::ranges::any_of(picture->argb, isInk)) page.image(picture, corner, right, up);
+  if (apart.seen.areas.empty() && std::ranges::any_of(picture->argb, isInk)) page.image(picture, corner, right, up);
   const OdGeVector2d across = right / picture->width, down = -up / picture->height;
   const auto onPage = [&](const auto& p) { return across * p.x + down * p.y; };
-  for (DepthCanvas::SeenLine& line : apart.lines) {
+  for (DepthCanvas::SeenArea& area : apart.seen.areas) {
+    for (OdGePoint2dArray& loop : area.loops)
+      for (OdGePoint2d& p : loop) p = corner + up + onPage(p);
+    page.setColor(area.argb);
+    page.fill(area.loops, area.isNonZero);
+  }
+  for (DepthCanvas::SeenLine& line : apart.seen.lines) {
     for (OdGePoint2d& p : line.points) p = corner + up + onPage(p);
     page.setColor(line.argb);
     page.line(line.points, line.width / finer);
@@ -617,7 +623,7 @@ static ResumableTask drawEntities(Canvas& canvas, const OdGsView& view, OdDbObje
   GradualRenderer renderer(canvas, view, options, &context);
   const auto depths = pixels ? depthsFor(view, *pixels, options.background) : nullptr;
   if (depths) depths->grain = options.grain;
-  if (depths && apart && showsOnlyLines(*view.faces)) depths->collectLines(apart->lines);
+  if (depths && apart && showsOnlyLines(*view.faces)) depths->collect(apart->seen);
   renderer.texts = apart ? &apart->texts : nullptr;
   renderer.depths = depths.get();
   renderer.outlinesBodies = shortVariable(L"DISPSILH") != 0;

@@ -51,9 +51,9 @@ void DepthCanvas::leaveGaps(int pixels) {
   gap_ = pixels;
 }
 
-void DepthCanvas::collectLines(std::vector<SeenLine>& lines) {
+void DepthCanvas::collect(Seen& seen) {
   linesLast_ = true;
-  seenLines_ = &lines;
+  seen_ = &seen;
   linesBelow_.assign(depths_.size(), 0);
 }
 
@@ -248,8 +248,11 @@ void DepthCanvas::fillRow(const Plane& plane, int row, double from, double to, K
     if (clip && !(*clip)(OdGePoint3d(x + 0.5, y, z))) continue;
     // Even if a line is in front of it.
     if (!hasFace_.empty() && kind == kFace && depths_[at] < nearest) hasFace_[at] = true;
-    if (z + leeway(z) < depths_[at]) continue;  // of coplanar faces the last one is visible
-    if (kind != kFace && !linesBelow_.empty()) linesBelow_[at] = uint32_t(lines_.size());
+    if (z + leeway(z) < depths_[at]) {  // of coplanar faces the last one is visible
+      areAreasWhole_ &= kind == kFace || depths_[at] == nearest;
+      continue;
+    }
+    if (seen_) noteCover(at, kind);
     if (kind == kFace && isLine_[at] && depths_[at] < nearest && z - depths_[at] <= lift) continue;
     if (isOpaque) {
       depths_[at] = z;
@@ -307,7 +310,21 @@ void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, uint32_t argb) {
   show(loops, false, kFace, argb >> 24 == 255, [argb](double, double) { return argb; });
 }
 
+// Other areas in the same plane don't hide an area, as they are drawn in the same order on the page.
+void DepthCanvas::noteCover(size_t at, Kind kind) {
+  areAreasWhole_ &= kind == kArea || (kind == kFace && !linesBelow_[at]);
+  linesBelow_[at] = kind == kFace ? 0 : uint32_t(lines_.size()) + 1;
+}
+
 void DepthCanvas::area(std::span<const OdGePoint3dArray> loops, uint32_t argb, bool isNonZero) {
+  if (seen_) {
+    areAreasWhole_ &= !clip && argb >> 24 == 255;
+    SeenArea& area = seen_->areas.emplace_back(SeenArea{{}, argb, isNonZero});
+    for (const OdGePoint3dArray& loop : loops) {
+      area.loops.emplace_back();
+      for (const OdGePoint3d& p : loop) area.loops.back().push_back(p.convert2d());
+    }
+  }
   show(loops, isNonZero, kArea, argb >> 24 == 255, [argb](double, double) { return argb; });
 }
 
@@ -363,7 +380,7 @@ void DepthCanvas::fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const
   if (!planeAt_.empty()) planes_.push_back(plane);
   const double across = normal.x / normal.z, down = normal.y / normal.z;
   const double lift = liftOn(std::abs(across) + std::abs(down));
-  const bool isPlainCanvas = !clip && planeAt_.empty();
+  const bool isPlainCanvas = !clip && planeAt_.empty() && !seen_;
   const int width = pixels_.width;
   constexpr int few = 6;  // pixels; small triangles are tested pixel by pixel
   if (isPlainCanvas && box.left >= 0 && box.top >= 0 && box.right <= width && box.bottom <= pixels_.height &&
@@ -440,11 +457,12 @@ bool DepthCanvas::finishSome() {
   const size_t first = finished_ - order_.size(), end = std::min(first + some, lines_.size());
   for (size_t i = first; i < end; ++i) {
     const Line& line = lines_[i];
-    const bool isThin = line.width == 1 && !line.clip && !gap_ && !hidden_ && !seenLines_;
+    const bool isThin = line.width == 1 && !line.clip && !gap_ && !hidden_ && !seen_;
     isThin ? drawThin(line.from, line.to, line.argb, line.lift) : draw(line);
   }
   finished_ = order_.size() + end;
   if (end < lines_.size()) return true;
+  if (seen_ && (!areAreasWhole_ || !order_.empty() || intersections_)) seen_->areas.clear();
   order_.clear();
   waiting_.clear();
   glass_.clear();
@@ -678,7 +696,7 @@ void DepthCanvas::collect(const Line& line, double from, double to) {
     const int x = std::clamp(floorOf(p.x), 0, pixels_.width - 1), y = std::clamp(floorOf(p.y), 0, pixels_.height - 1);
     if (line.clip ? !(*line.clip)(p) : !isOpen(x, y) || (outline && isOutside(p, x, y))) return kNone;
     const size_t at = size_t(y) * pixels_.width + x;
-    const bool isBelowArea = line.index < linesBelow_[at] && p.z - depths_[at] <= usualLift;
+    const bool isBelowArea = line.index + 1 < linesBelow_[at] && p.z - depths_[at] <= usualLift;
     if (!isBelowArea && isVisible(line, p, x, y) && !(gap_ && isByOther(line, x, y, p.z))) return kVisible;
     return hidden_ && isDrawn(hidden_->dashes, (line.start + part * steps) / grain) ? kHidden : kNone;
   };
@@ -686,10 +704,11 @@ void DepthCanvas::collect(const Line& line, double from, double to) {
     if (look == kNone) return;
     const uint32_t argb = look == kHidden ? hidden_->argb.value_or(line.argb) : line.argb;
     const OdGePoint2d start = (line.from + way * first).convert2d(), end = (line.from + way * last).convert2d();
-    const bool goesOn = !seenLines_->empty() && seenLines_->back().argb == argb &&
-                        seenLines_->back().width == line.width && seenLines_->back().points.back().isEqualTo(start);
-    if (!goesOn) seenLines_->push_back({{start}, argb, line.width});
-    seenLines_->back().points.push_back(end);
+    std::vector<SeenLine>& lines = seen_->lines;
+    const bool goesOn = !lines.empty() && lines.back().argb == argb && lines.back().width == line.width &&
+                        lines.back().points.back().isEqualTo(start);
+    if (!goesOn) lines.push_back({{start}, argb, line.width});
+    lines.back().points.push_back(end);
   };
   // The pixels at the ends belong to other faces as well.
   const double end = std::min(1.5 / steps, (to - from) / 2);
@@ -728,7 +747,7 @@ void DepthCanvas::draw(const Line& line) {
   const double steps = std::ceil(std::max(std::abs(d.x), std::abs(d.y)));
   double from = 0, to = 1;
   if (!partOver(a, d, from, to)) return;
-  if (seenLines_) return collect(line, from, to);
+  if (seen_) return collect(line, from, to);
   const double last = std::ceil(to * steps);
   constexpr double straight = 0.01;
   const bool isThin = line.width == grain, isUpright = isThin && std::abs(d.x) < straight,

@@ -72,17 +72,28 @@ class DepthCanvas {
   void showIntersections(const Lines& how);  // style of the lines where two objects' faces intersect
   void leaveGaps(int pixels);                // halo gap where an object hides a line
   void outlineFaces(int width, uint32_t argb);
-  // Collects the visible parts of the lines in `lines` instead of drawing them, for pages.
+  // For pages: collects the visible parts of the lines instead of drawing them, and the areas, which are also drawn.
+  // `areas` stays empty if something hides parts of them.
   struct SeenLine {
-    std::vector<OdGePoint2d> points;
+    OdGePoint2dArray points;
     uint32_t argb;
     int width;
   };
-  void collectLines(std::vector<SeenLine>& lines);
+  struct SeenArea {
+    std::vector<OdGePoint2dArray> loops;
+    uint32_t argb;
+    bool isNonZero;
+  };
+  struct Seen {
+    std::vector<SeenLine> lines;
+    std::vector<SeenArea> areas;
+  };
+  void collect(Seen& seen);
   void finish();
   bool finishSome();  // draws some of it; false when done
 
  private:
+  enum Kind { kFace, kArea, kPicture };
   struct Line {
     OdGePoint3d from, to;
     uint32_t argb;
@@ -100,6 +111,7 @@ class DepthCanvas {
   void draw(const Line& line);
   bool isVisible(const Line& line, const OdGePoint3d& p, int x, int y) const;
   void collect(const Line& line, double from, double to);
+  void noteCover(size_t at, Kind kind);
   double slantAt(int x, int y) const;
   void drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t argb, double lift);
   bool partOver(const OdGePoint3d& a, const OdGeVector3d& way, double& from, double& to) const;
@@ -107,7 +119,6 @@ class DepthCanvas {
   void drawOutline();
   void drawIntersections();
   bool isByOther(const Line& line, int x, int y, double z) const;
-  enum Kind { kFace, kArea, kPicture };
   struct Face {
     std::vector<OdGePoint3dArray> loops;
     bool isNonZero;
@@ -167,8 +178,10 @@ class DepthCanvas {
   bool linesLast_ = false, isFinishing_ = false;
   std::optional<Lines> hidden_, intersections_;
   std::vector<Line> lines_;
-  std::vector<SeenLine>* seenLines_ = nullptr;
-  std::vector<uint32_t> linesBelow_;  // per pixel, if seenLines_ is set: size of lines_ when an area was drawn there
+  Seen* seen_ = nullptr;
+  bool areAreasWhole_ = true;
+  // Per pixel, if seen_ is set: 0 if no area is visible there, else 1 + size of lines_ when it was drawn.
+  std::vector<uint32_t> linesBelow_;
   int gap_ = 0, outlineWidth_ = 0;
   uint32_t outlineArgb_ = 0;
   std::vector<uint8_t> hasFace_;
