@@ -413,6 +413,16 @@ static void drawFinely(Canvas& page, const OdGsView& view, OdDbObjectId block, c
   Canvas canvas(*picture);
   DrawingTask(block.database(), drawEntities(canvas, view, block, fine, picture.get(), nullptr, &apart)).finish();
   canvas.finish();
+  constexpr size_t most = 300'000;  // a page with more lines would be larger than the picture and slow to open
+  if (DepthCanvas::Seen& seen = apart.seen; seen.lines.size() > most) {
+    Canvas dense(*picture);
+    for (const DepthCanvas::SeenLine& line : seen.lines) {
+      dense.setColor(line.argb);
+      dense.line(line.points, line.width);
+    }
+    dense.finish();
+    seen = {};
+  }
   const auto isInk = [&](uint32_t argb) { return argb >> 24 && (argb ^ options.background) & 0xFFFFFF; };
   if (apart.seen.areas.empty() && std::ranges::any_of(picture->argb, isInk)) page.image(picture, corner, right, up);
   const OdGeVector2d across = right / picture->width, down = -up / picture->height;
