@@ -78,10 +78,12 @@ class ArcsAlong {
     constexpr double quarter = 0.4142;  // bulge
     const ArcPair arcs = arcsBetween(ends_[from], directionAt(from, from + 1), ends_[to], directionAt(to, to - 1));
     if (!(std::abs(arcs.firstBulge) <= quarter && std::abs(arcs.secondBulge) <= quarter)) return {};
-    for (size_t i = from + 1; i < to; ++i)
-      if (std::min(distanceToArc(ends_[i], ends_[from], arcs.middle, arcs.firstBulge),
-                   distanceToArc(ends_[i], arcs.middle, ends_[to], arcs.secondBulge)) > tolerance_)
-        return {};
+    const auto isNear = [&](OdGePoint2d point, double distance) {
+      return std::min(distanceToArc(point, ends_[from], arcs.middle, arcs.firstBulge),
+                      distanceToArc(point, arcs.middle, ends_[to], arcs.secondBulge)) <= distance;
+    };
+    for (size_t i = from + 1; i <= to; ++i)  // the chords are as far from the curve as the arcs may be
+      if (!isNear(ends_[i], tolerance_) || !isNear(lerp(ends_[i - 1], ends_[i], 0.5), 2 * tolerance_)) return {};
     return arcs;
   }
 
