@@ -283,7 +283,7 @@ void CommandStream::line(const Points& points) {
   if (!draws() || points.empty()) return;
   trace(points);
   if (const OdGePoint2d first = points.front(), last = points.back();
-      state_.pen.width > 0 && points.size() > 2 && first.x == last.x && first.y == last.y)
+      points.size() > 2 && first.x == last.x && first.y == last.y)
     picture_.close();  // a join in place of two caps
   stroke();
 }

@@ -575,5 +575,6 @@ bool readFixedPage(std::string markup, const OdString& file, const FixedPagePart
   const pugi::xml_node root = document.document_element();
   if (!isNamed(root, "FixedPage")) return false;
   FixedPage(file, parts, picture).read(root, {}, 0);
+  picture.dropSheet({{0, 0}, {numberOf(root, "Width", 0), numberOf(root, "Height", 0)}});
   return true;
 }

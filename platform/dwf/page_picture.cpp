@@ -59,7 +59,8 @@ void PagePicture::addMark(int pen, int area, bool nonZero) {
     const OdGePoint2d p = points_[i];
     if (!std::isfinite(p.x) || !std::isfinite(p.y)) return;
     mark.box.addPoint(p);
-    mark.isStraight &= steps_[i] == (i == mark.path.start ? kMove : kLine);
+    const bool isLast = i > mark.path.start && i + 1 == mark.path.end;
+    mark.isStraight &= steps_[i] == (i == mark.path.start ? kMove : kLine) || (isLast && steps_[i] == kClose);
   }
   marks_.push_back(mark);
 }
@@ -88,6 +89,19 @@ void PagePicture::fill(PagePattern pattern, bool nonZero) {
 int PagePicture::addClip(int within, bool nonZero) {
   clips_.push_back({takePath(nonZero), within});
   return int(clips_.size()) - 1;
+}
+
+void PagePicture::dropSheet(const OdGeExtents2d& sheet) {
+  if (marks_.empty() || marks_[0].area < 0) return;
+  const OdGeVector2d slack = (sheet.maxPoint - sheet.minPoint) / 200;
+  int corners = 0;  // bits
+  for (size_t i = marks_[0].path.start; i < marks_[0].path.end; ++i) {
+    const OdGePoint2d p = points_[i];
+    const bool isLeft = p.x < sheet.minPoint.x + slack.x, isLow = p.y < sheet.minPoint.y + slack.y;
+    if (!(isLeft || p.x > sheet.maxPoint.x - slack.x) || !(isLow || p.y > sheet.maxPoint.y - slack.y)) return;
+    corners |= 1 << (2 * isLeft + isLow);
+  }
+  if (corners == 15) marks_.erase(marks_.begin());
 }
 
 OdGeExtents2d PagePicture::box() const {
@@ -236,7 +250,8 @@ void PagePicture::draw(cairo_t* context, Pixels& pixels, const PixelBox& room, c
     if (std::exchange(clip, mark.clip) != mark.clip) box = clipTo(context, clip, room, toPixels);
     if (pen && mark.isStraight && width <= 1 && box && pen->dashes.empty()) {
       line.clear();
-      for (size_t i = mark.path.start; i < mark.path.end; ++i) line.push_back(toPixels * points_[i]);
+      for (size_t i = mark.path.start; i < mark.path.end; ++i)
+        line.push_back(toPixels * points_[steps_[i] == kClose ? mark.path.start : i]);
       if (line.size() == 1) line.push_back(line[0]);
       // Dots are visible, too.
       if (line.size() == 2 && (line[1] - line[0]).length() < 1) line[1].x = line[0].x + 1;

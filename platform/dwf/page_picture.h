@@ -70,6 +70,9 @@ class PagePicture {
   void setLayer(int layer) { layer_ = layer; }  // -1: none
   bool hasPath() const { return start_ < points_.size(); }
 
+  // Removes the sheet itself, if the first thing added is a filled rectangle of this size.
+  void dropSheet(const OdGeExtents2d& sheet);
+
   OdGeExtents2d box() const;  // of everything that was added
   // `context` draws onto `pixels`. Nothing is drawn outside `room`.
   void draw(cairo_t* context, Pixels& pixels, const PixelBox& room, const cairo_matrix_t& toPixels,

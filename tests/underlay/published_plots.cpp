@@ -77,6 +77,22 @@ TEST(PublishedPlots, ReadBothCompressions) {
   EXPECT_EQ(pictureOf(header + "{\0\0\0\0\x10\0"s + unpacked + "}(EndOfDWF)"), plain);
 }
 
+// Arcs, dashes and lines without width are what most programs lose. The sheet itself stays open.
+TEST(PublishedPlots, ShowPagesInMarkup) {
+  const auto file = openPages(plotReader, L"tests/underlay/published_plot/plan.dwfx");
+  Pixels pixels(1056, 816);
+  ASSERT_TRUE(file && file->draw(0, {}, pixels));
+  EXPECT_EQ(pixels.at(150, 50), 0xFFFF0000) << "top of a circle";
+  EXPECT_EQ(pixels.at(310, 100), 0xFF0000FF) << "dash";
+  EXPECT_EQ(pixels.at(320, 100), 0u) << "gap";
+  EXPECT_EQ(pixels.at(400, 150) >> 24, 255u) << "thin line";
+  EXPECT_EQ(pixels.at(1000, 700), 0u);
+  Pixels without(1056, 816);
+  ASSERT_TRUE(file->draw(0, {false, true}, without));
+  EXPECT_EQ(without.at(150, 50), 0u) << "its layer is off";
+  EXPECT_EQ(without.at(400, 150) >> 24, 255u);
+}
+
 // Its only letter is a block, which no other font shows in place of an "A".
 TEST(PublishedPlots, UseTheirOwnFonts) {
   const auto file = openPages(plotReader, L"tests/underlay/published_plot/signs.dwf");
