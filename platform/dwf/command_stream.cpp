@@ -440,7 +440,7 @@ void CommandStream::letters(OdGePoint2d at, const OdString& text, const Points& 
   style.obliquingAngle = std::clamp(font.slant > OdaPI ? font.slant - Oda2PI : font.slant, -1.4, 1.4);
   style.isUnderlined = font.style & 4 || font.flags & 8;
   style.isOverlined = font.flags & 0x10;
-  const TextShape shape = embedded ? embeddedText(*embedded, style, text) : shapeText(style, text, true);
+  const TextShape shape = embedded ? embeddedText(embedded, style, text) : shapeText(style, text, true);
   OdGeVector2d right(std::cos(font.rotation), std::sin(font.rotation));
   OdGeVector2d up = right.perpVector();
   const double width = shape.end.x;
@@ -454,19 +454,31 @@ void CommandStream::letters(OdGePoint2d at, const OdString& text, const Points& 
   const double heights[] = {-descent * em, 0, style.textSize / 2, style.textSize, ascent * em};
   const OdGePoint2d start =
       at - right * (width * state_.textAcross / 2) - up * heights[std::clamp(state_.textUp, 0, 4)];
-  const auto traceAll = [&](const std::vector<OdGePoint2dArray>& lines, bool isClosed) {
-    Points points;
-    for (const OdGePoint2dArray& line : lines) {
-      points.clear();
-      for (const OdGePoint2d& p : line) points.push_back(start + right * p.x + up * p.y);
-      trace(points);
-      if (isClosed && !points.empty()) picture_.close();
-    }
-  };
+  const auto onPage = [&](OdGePoint2d p) { return placed(start + right * p.x + up * p.y); };
   begin();
-  traceAll(shape.outlines, true);
+  std::vector<cairo_glyph_t> glyphs;
+  const auto& letters = shape.letters;
+  const OdGeVector2d across = right * (font.width * style.textSize * scale_),
+                     high = (up + right * std::tan(style.obliquingAngle)) * (style.textSize * scale_);
+  for (size_t i = 0; i < letters.size(); ++i) {
+    const TextShape::Letter& letter = letters[i];
+    const OutlineFace face = letter.font ? outlineFaceOf(*letter.font) : OutlineFace();
+    if (!face.face) continue;  // one of the outlines below
+    const OdGePoint2d p = onPage(letter.origin);
+    glyphs.push_back({FT_Get_Char_Index(static_cast<FT_Face>(face.face), letter.code), p.x, p.y});
+    if (i + 1 < letters.size() && letters[i + 1].font == letter.font && letters[i + 1].em == letter.em) continue;
+    const double em = letter.em ? letter.em : face.em;
+    picture_.letters(letter.font, glyphs, across * em, high * em, state_.color);
+    glyphs.clear();
+  }
+  for (const OdGePoint2dArray& outline : shape.unwritten) {
+    for (const OdGePoint2d& p : outline)
+      &p == &outline.front() ? picture_.moveTo(onPage(p)) : picture_.lineTo(onPage(p));
+    picture_.close();
+  }
   picture_.fill(state_.color, true);
-  traceAll(shape.strokes, false);
+  for (const OdGePoint2dArray& stroke : shape.strokes)
+    for (const OdGePoint2d& p : stroke) &p == &stroke.front() ? picture_.moveTo(onPage(p)) : picture_.lineTo(onPage(p));
   PagePen thin;
   thin.argb = state_.color;
   picture_.stroke(thin);

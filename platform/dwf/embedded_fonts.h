@@ -23,5 +23,6 @@ class EmbeddedFonts {
   std::multimap<OdString, File, LessNoCase> files_;
 };
 
-// A text in such a font, without shaping.
-TextShape embeddedText(const OdFont& font, const OdGiTextStyle& style, std::wstring_view text);
+std::shared_ptr<const OdFont> fontOfBytes(std::string bytes);  // null if it isn't an outline font
+// A text in such a font, without shaping: only `letters` and `end` are set.
+TextShape embeddedText(const std::shared_ptr<const OdFont>& font, const OdGiTextStyle& style, std::wstring_view text);

@@ -2,10 +2,11 @@
 
 #include <ft2build.h>
 
+#include "dwf/embedded_fonts.h"
 #include "dwf/embedded_image.h"
 #include "dwf/markup.h"
+#include "graphics/truetype.h"
 #include FT_FREETYPE_H
-#include FT_OUTLINE_H
 
 OdString referredPart(const OdString& file, OdString reference) {
   reference = reference.left(int(std::min(reference.find_first_of(L"?#"), reference.size())));
@@ -165,79 +166,26 @@ void PathData::arcTo(OdGeVector2d radii, double tilt, bool isLarge, bool isClock
   now_ = to;
 }
 
-// A font of the package. The first bytes of most are masked with the number that is their file name.
-class PageFont {
- public:
-  PageFont(FT_Library library, std::string bytes, const OdString& name) : bytes_(std::move(bytes)) {
-    if (OdString(name).lower().ends_with(L".odttf")) unmask(name);
-    if (FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(bytes_.data()), FT_Long(bytes_.size()), 0, &face_))
-      face_ = nullptr;
+// The first bytes of most fonts are masked with the number that is their file name.
+void unmask(std::string& bytes, const OdString& name) {
+  const size_t start = name.find_last_of(L"/\\") + 1;
+  std::string digits;
+  for (wchar_t c : name.substr(start, name.rfind(L'.') - start))
+    if (c < 128 && std::isxdigit(int(c))) digits += char(c);
+  constexpr size_t keySize = 16, masked = 32;
+  if (digits.size() != 2 * keySize || bytes.size() < masked) return;
+  for (size_t i = 0; i < masked; ++i) {
+    const char* const digit = &digits[2 * (keySize - 1 - i % keySize)];
+    uint8_t key = 0;
+    std::from_chars(digit, digit + 2, key, 16);
+    bytes[i] = char(bytes[i] ^ key);
   }
-  ~PageFont() {
-    if (face_) FT_Done_Face(face_);
-  }
-  PageFont(const PageFont&) = delete;
-  FT_Face face() const { return face_; }
-
- private:
-  void unmask(const OdString& name) {
-    std::string key;
-    const size_t start = name.find_last_of(L"/\\") + 1;
-    std::string digits;
-    for (wchar_t c : name.substr(start, name.rfind(L'.') - start))
-      if (c < 128 && std::isxdigit(int(c))) digits += char(c);
-    constexpr size_t keySize = 16, masked = 32;
-    if (digits.size() != 2 * keySize || bytes_.size() < masked) return;
-    for (size_t i = 0; i < keySize; ++i) {
-      uint8_t byte = 0;
-      std::from_chars(&digits[2 * i], &digits[2 * i] + 2, byte, 16);
-      key.insert(key.begin(), char(byte));
-    }
-    for (size_t i = 0; i < masked; ++i) bytes_[i] = char(bytes_[i] ^ key[i % keySize]);
-  }
-  std::string bytes_;
-  FT_Face face_ = nullptr;
-};
-
-struct GlyphTracer {
-  PagePicture& picture;
-  cairo_matrix_t matrix;
-  OdGePoint2d now{};
-
-  static GlyphTracer& self(void* data) { return *static_cast<GlyphTracer*>(data); }
-  OdGePoint2d at(const FT_Vector* v) { return matrix * OdGePoint2d(double(v->x), double(v->y)); }
-  static int moveTo(const FT_Vector* to, void* data) {
-    self(data).picture.moveTo(self(data).now = self(data).at(to));
-    return 0;
-  }
-  static int lineTo(const FT_Vector* to, void* data) {
-    self(data).picture.lineTo(self(data).now = self(data).at(to));
-    return 0;
-  }
-  static int conicTo(const FT_Vector* control, const FT_Vector* to, void* data) {
-    GlyphTracer& tracer = self(data);
-    const OdGePoint2d middle = tracer.at(control), end = tracer.at(to);
-    tracer.picture.curveTo(lerp(tracer.now, middle, 2.0 / 3), lerp(end, middle, 2.0 / 3), end);
-    tracer.now = end;
-    return 0;
-  }
-  static int cubicTo(const FT_Vector* a, const FT_Vector* b, const FT_Vector* to, void* data) {
-    GlyphTracer& tracer = self(data);
-    tracer.picture.curveTo(tracer.at(a), tracer.at(b), tracer.at(to));
-    tracer.now = tracer.at(to);
-    return 0;
-  }
-};
+}
 
 class FixedPage {
  public:
   FixedPage(const OdString& file, const FixedPageParts& parts, PagePicture& picture)
       : file_(file), parts_(parts), picture_(picture) {}
-  ~FixedPage() {
-    fonts_.clear();
-    if (library_) FT_Done_FreeType(library_);
-  }
-  FixedPage(const FixedPage&) = delete;
   void read(const pugi::xml_node& canvas, Setting setting, int depth);
 
  private:
@@ -260,8 +208,7 @@ class FixedPage {
   const OdString& file_;
   const FixedPageParts& parts_;
   PagePicture& picture_;
-  FT_Library library_ = nullptr;
-  std::map<OdString, std::unique_ptr<PageFont>> fonts_;
+  std::map<OdString, std::shared_ptr<const OdFont>> fonts_;
   std::vector<std::unique_ptr<pugi::xml_document>> dictionaries_;  // from other parts of the package
 };
 
@@ -517,14 +464,12 @@ void FixedPage::drawPath(const pugi::xml_node& path, const Setting& setting) {
 void FixedPage::drawGlyphs(const pugi::xml_node& glyphs, const Setting& setting) {
   const Brush brush = brushOf(glyphs, "Fill", setting);
   const OdString part = referredPart(file_, fromUtf8(valueOf(glyphs, "FontUri")));
-  auto& font = fonts_[part];
-  if (!font) {
-    std::string bytes;
-    if (!library_ && FT_Init_FreeType(&library_)) library_ = nullptr;
-    if (!library_ || !parts_.read(part, bytes)) return;
-    font = std::make_unique<PageFont>(library_, std::move(bytes), part);
+  const auto [known, isNew] = fonts_.try_emplace(part);
+  if (std::string bytes; isNew && parts_.read(part, bytes)) {
+    if (OdString(part).lower().ends_with(L".odttf")) unmask(bytes, part);
+    known->second = fontOfBytes(std::move(bytes));
   }
-  const FT_Face face = font->face();
+  const auto face = static_cast<FT_Face>(known->second ? outlineFaceOf(*known->second).face : nullptr);
   const double size = numberOf(glyphs, "FontRenderingEmSize", 0);
   if (!brush.isThere() || !face || !face->units_per_EM || !(size > 0)) return;
   OdString text = fromUtf8(valueOf(glyphs, "UnicodeString"));
@@ -532,8 +477,7 @@ void FixedPage::drawGlyphs(const pugi::xml_node& glyphs, const Setting& setting)
   const double unit = size / face->units_per_EM;
   OdGePoint2d at(numberOf(glyphs, "OriginX", 0), numberOf(glyphs, "OriginY", 0));
   std::string_view indices = valueOf(glyphs, "Indices");
-  static constexpr FT_Outline_Funcs functions{
-      GlyphTracer::moveTo, GlyphTracer::lineTo, GlyphTracer::conicTo, GlyphTracer::cubicTo, 0, 0};
+  std::vector<cairo_glyph_t> shown;
   for (size_t letter = 0; letter < text.size() || !indices.empty();) {
     std::string_view entry = indices.substr(0, indices.find(';'));
     indices.remove_prefix(std::min(entry.size() + 1, indices.size()));
@@ -553,18 +497,16 @@ void FixedPage::drawGlyphs(const pugi::xml_node& glyphs, const Setting& setting)
                           : letter < text.size() ? FT_Get_Char_Index(face, FT_ULong(text[letter]))
                                                  : 0;
     letter += letters;
-    if (FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE | FT_LOAD_NO_BITMAP)) continue;
-    if (face->glyph->format == FT_GLYPH_FORMAT_OUTLINE) {
-      const OdGePoint2d origin(at.x + values[2].value_or(0) * size / 100, at.y - values[3].value_or(0) * size / 100);
-      const cairo_matrix_t placed{unit, 0, 0, -unit, origin.x, origin.y};
-      GlyphTracer tracer{picture_, {}};
-      cairo_matrix_multiply(&tracer.matrix, &placed, &setting.matrix);
-      FT_Outline_Decompose(&face->glyph->outline, &functions, &tracer);
-    }
+    const OdGePoint2d place = setting.matrix * OdGePoint2d(at.x + values[2].value_or(0) * size / 100,
+                                                           at.y - values[3].value_or(0) * size / 100);
+    shown.push_back({glyph, place.x, place.y});
+    if (!values[1] && FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE | FT_LOAD_NO_BITMAP)) continue;
     at.x += values[1] ? *values[1] * size / 100 : double(face->glyph->metrics.horiAdvance) * unit;
   }
+  OdGeVector2d right(size, 0), up(0, -size);
+  for (OdGeVector2d* side : {&right, &up}) cairo_matrix_transform_distance(&setting.matrix, &side->x, &side->y);
   picture_.setClip(setting.clip);
-  if (picture_.hasPath()) fill(brush, true);
+  picture_.letters(known->second, shown, right, up, brush.argb ? brush.argb : 0xFF000000);
 }
 
 }  // namespace

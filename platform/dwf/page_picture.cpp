@@ -1,5 +1,9 @@
 #include "dwf/page_picture.h"
 
+#include <cairo-ft.h>
+
+#include "graphics/truetype.h"
+
 PagePattern ownedPattern(cairo_pattern_t* pattern) { return {pattern, cairo_pattern_destroy}; }
 
 PagePattern imagePattern(const Pixels& pixels, OdGePoint2d lowerLeft, OdGePoint2d lowerRight, OdGePoint2d upperLeft) {
@@ -84,6 +88,29 @@ void PagePicture::fill(uint32_t argb, bool nonZero, PageHatch hatch, double hatc
 }
 void PagePicture::fill(PagePattern pattern, bool nonZero) {
   addArea({0, PageHatch::kSolid, 1, std::move(pattern)}, nonZero);
+}
+
+void PagePicture::letters(const std::shared_ptr<const OdFont>& font, std::span<const cairo_glyph_t> glyphs,
+                          OdGeVector2d right, OdGeVector2d up, uint32_t argb) {
+  const auto face = static_cast<FT_Face>(outlineFaceOf(*font).face);
+  if (!face || glyphs.empty()) return;
+  auto& known = fonts_[font.get()];
+  if (!known) {
+    static const cairo_user_data_key_t owner{};
+    known.reset(cairo_ft_font_face_create_for_ft_face(face, 0), cairo_font_face_destroy);
+    cairo_font_face_set_user_data(known.get(), &owner, new std::shared_ptr<const OdFont>(font),
+                                  [](void* kept) { delete static_cast<std::shared_ptr<const OdFont>*>(kept); });
+  }
+  Mark mark{{glyphs_.size(), glyphs_.size() + glyphs.size()}, {}, -1, -1, clip_, layer_, int(lines_.size())};
+  const double reach = 2 * (right.length() + up.length());
+  for (const cairo_glyph_t& glyph : glyphs) {
+    if (!std::isfinite(glyph.x) || !std::isfinite(glyph.y)) return;
+    mark.box.addPoint({glyph.x - reach, glyph.y - reach});
+    mark.box.addPoint({glyph.x + reach, glyph.y + reach});
+  }
+  glyphs_.insert(glyphs_.end(), glyphs.begin(), glyphs.end());
+  lines_.push_back({known.get(), right, up, argb});
+  marks_.push_back(mark);
 }
 
 int PagePicture::addClip(int within, bool nonZero) {
@@ -189,6 +216,36 @@ void PagePicture::trace(cairo_t* context, const Path& path) const {
   cairo_set_fill_rule(context, path.isNonZero ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
 }
 
+void PagePicture::drawLetters(cairo_t* context, const Mark& mark, const cairo_matrix_t& toPixels, uint32_t argb) const {
+  const LetterLine& line = lines_[size_t(mark.line)];
+  const auto onPixels = [&](OdGeVector2d v) {
+    cairo_matrix_transform_distance(&toPixels, &v.x, &v.y);
+    return v;
+  };
+  const OdGeVector2d right = onPixels(line.right), up = onPixels(line.up);
+  std::vector<cairo_glyph_t> glyphs(glyphs_.begin() + ptrdiff_t(mark.path.start),
+                                    glyphs_.begin() + ptrdiff_t(mark.path.end));
+  for (cairo_glyph_t& glyph : glyphs) cairo_matrix_transform_point(&toPixels, &glyph.x, &glyph.y);
+  setSource(context, argb);
+  constexpr double smallest = 2;  // in pixels; smaller texts become lines
+  if (std::abs(right.crossProduct(up)) < smallest * smallest) {
+    cairo_set_line_width(context, std::max(0.5, up.length() / 2));
+    cairo_set_dash(context, nullptr, 0, 0);
+    cairo_move_to(context, glyphs.front().x, glyphs.front().y);
+    cairo_line_to(context, glyphs.back().x + right.x / 2, glyphs.back().y + right.y / 2);
+    return cairo_stroke(context);
+  }
+  cairo_font_options_t* const options = cairo_font_options_create();
+  cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
+  cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
+  cairo_set_font_options(context, options);
+  cairo_font_options_destroy(options);
+  cairo_set_font_face(context, line.font);
+  const cairo_matrix_t size{right.x, right.y, -up.x, -up.y, 0, 0};
+  cairo_set_font_matrix(context, &size);
+  cairo_show_glyphs(context, glyphs.data(), int(glyphs.size()));
+}
+
 std::optional<PixelBox> PagePicture::clipTo(cairo_t* context, int clip, const PixelBox& room,
                                             const cairo_matrix_t& toPixels) const {
   std::optional<PixelBox> box = room;
@@ -260,6 +317,10 @@ void PagePicture::draw(cairo_t* context, Pixels& pixels, const PixelBox& room, c
       continue;
     }
     if (std::exchange(isTouched, false)) cairo_surface_mark_dirty(surface);
+    if (mark.line >= 0) {
+      drawLetters(context, mark, toPixels, colorOf(lines_[size_t(mark.line)].argb));
+      continue;
+    }
     cairo_set_matrix(context, &toPixels);
     const Area* const area = mark.area < 0 ? nullptr : &areas_[size_t(mark.area)];
     if (area && area->pattern) {

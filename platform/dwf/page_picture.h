@@ -4,12 +4,16 @@
 #pragma once
 #include <cairo.h>
 
+#include <map>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "geometry/point.h"
 #include "graphics/hairline.h"
+
+class OdFont;
 
 struct PagePen {
   uint32_t argb = 0xFF000000;  // not premultiplied
@@ -64,6 +68,9 @@ class PagePicture {
   void fill(PagePattern pattern, bool nonZero = false);
   void keepPath() { isKept_ = true; }  // the next of these calls leaves the path to the one after it
   void dropPath() { resizePath(start_); }
+  // Glyphs of an outline font by their index. `right` and `up` are the sides of the em square.
+  void letters(const std::shared_ptr<const OdFont>& font, std::span<const cairo_glyph_t> glyphs, OdGeVector2d right,
+               OdGeVector2d up, uint32_t argb);
   // Adds the path as a clip within another one (-1: none) and returns its number for setClip().
   int addClip(int within, bool nonZero = false);
   void setClip(int clip) { clip_ = clip; }
@@ -97,8 +104,13 @@ class PagePicture {
   struct Mark {
     Path path;
     OdGeExtents2d box;
-    int pen = -1, area = -1, clip = -1, layer = -1;
-    bool isStraight = true;  // a single line without curves
+    int pen = -1, area = -1, clip = -1, layer = -1, line = -1;  // a line of letters, whose `path` are glyphs
+    bool isStraight = true;                                     // a single line without curves
+  };
+  struct LetterLine {
+    cairo_font_face_t* font;
+    OdGeVector2d right, up;
+    uint32_t argb;
   };
   void add(Step step, OdGePoint2d p);
   void resizePath(size_t end);
@@ -106,6 +118,7 @@ class PagePicture {
   void addMark(int pen, int area, bool nonZero);
   void addArea(const Area& area, bool nonZero);
   void trace(cairo_t* context, const Path& path) const;
+  void drawLetters(cairo_t* context, const Mark& mark, const cairo_matrix_t& toPixels, uint32_t argb) const;
   // Returns the visible pixels if the clip is a rectangle with horizontal edges.
   std::optional<PixelBox> clipTo(cairo_t* context, int clip, const PixelBox& room,
                                  const cairo_matrix_t& toPixels) const;
@@ -117,6 +130,9 @@ class PagePicture {
   std::vector<PagePen> pens_;
   std::vector<Area> areas_;
   std::vector<Clip> clips_;
+  std::vector<LetterLine> lines_;
+  std::vector<cairo_glyph_t> glyphs_;
+  std::map<const OdFont*, std::shared_ptr<cairo_font_face_t>> fonts_;
   std::vector<Mark> marks_;
   int clip_ = -1, layer_ = -1;
 };
