@@ -140,6 +140,8 @@ class CommandStream {
   void markers(const Points& points);
   std::shared_ptr<const OdFont> embeddedFont(const OdString& text) const;
   void letters(OdGePoint2d at, const OdString& text, const Points& box);
+  void drawText(const TextShape& shape, const OdGiTextStyle& style, OdGePoint2d start, OdGeVector2d right,
+                OdGeVector2d up);
   void image(int format, int columns, int rows, OdGePoint2d low, OdGePoint2d high, std::string_view bytes,
              const std::vector<uint32_t>& map);
 
@@ -454,12 +456,17 @@ void CommandStream::letters(OdGePoint2d at, const OdString& text, const Points& 
   const double heights[] = {-descent * em, 0, style.textSize / 2, style.textSize, ascent * em};
   const OdGePoint2d start =
       at - right * (width * state_.textAcross / 2) - up * heights[std::clamp(state_.textUp, 0, 4)];
+  drawText(shape, style, start, right, up);
+}
+
+void CommandStream::drawText(const TextShape& shape, const OdGiTextStyle& style, OdGePoint2d start, OdGeVector2d right,
+                             OdGeVector2d up) {
   const auto onPage = [&](OdGePoint2d p) { return placed(start + right * p.x + up * p.y); };
   begin();
   std::vector<cairo_glyph_t> glyphs;
   const auto& letters = shape.letters;
-  const OdGeVector2d across = right * (font.width * style.textSize * scale_),
-                     high = (up + right * std::tan(style.obliquingAngle)) * (style.textSize * scale_);
+  const OdGeVector2d across = right * (style.xScale * style.textSize * scale_),
+                     high = up * (style.textSize * scale_) + across * std::tan(style.obliquingAngle);
   for (size_t i = 0; i < letters.size(); ++i) {
     const TextShape::Letter& letter = letters[i];
     const OutlineFace face = letter.font ? outlineFaceOf(*letter.font) : OutlineFace();
