@@ -82,6 +82,10 @@ bool Archive::read(std::wstring_view name, std::string& bytes, uint64_t limit) {
   if (isEscTyped()) return failed(cancelled);  // check here, too: there may be thousands of empty files
   const auto place = places_.find(name);
   if (place == places_.end()) return failed(Text{0, L"No such file in the archive."});
+  constexpr Text tooLarge{0, L"The file in the archive is too large."};
+  zip_stat_t facts;
+  const bool isStated = ZIP(zip_stat_index)(archive_, place->second, 0, &facts) == 0 && facts.valid & ZIP_STAT_SIZE;
+  if (isStated && facts.size > limit) return failed(tooLarge);
   zip_file_t* file = ZIP(zip_fopen_index)(archive_, place->second, 0);
   if (!file) return failed(fromUtf8(ZIP(zip_strerror)(archive_)));
   bytes.clear();
@@ -93,7 +97,7 @@ bool Archive::read(std::wstring_view name, std::string& bytes, uint64_t limit) {
   // Closing verifies the checksum.
   const int code = ZIP(zip_fclose)(file);
   if (count > 0 && isEscTyped()) return failed(cancelled);
-  if (bytes.size() > limit) return failed(Text{0, L"The file in the archive is too large."});
+  if (bytes.size() > limit) return failed(tooLarge);
   return (count == 0 && code == 0) || failed(Text{0, L"The archive is damaged, or the password is wrong."});
 }
 
