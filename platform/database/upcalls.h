@@ -32,6 +32,7 @@ std::vector<std::unique_ptr<OdDbObject>> columnsApart(const OdDbObject& entity, 
 struct ShapeNumber {
   int number = 0;
   OdDbObjectId style;
+  OdString name;
 };
 ShapeNumber numberOfShape(const OdDbObject& entity);
 // Thumbnails: since version 2013 .dwg files have PNG files instead of packed bitmaps. Empty for unreadable ones; the

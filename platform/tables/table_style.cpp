@@ -249,7 +249,10 @@ OdResult OdDbTableStyle::dxfInFields(OdDbDxfFiler& filer) {
       readColor(item, 64 + i, line.color);
     }
   }
-  for (TableCellStyle& style : styles_) style.format.margins = {down, across, down, across, across, down};
+  for (TableCellStyle& style : styles_) {
+    style.format.margins = {down, across, down, across, across, down};
+    if (!style.format.textStyle) style.format.textStyle = standardTextStyle(filer.database());
+  }
   if (filer.atSubclassData(moreMarker)) {
     OdResBufList more;
     while (filer.nextItem()) filer.rdResBufs(more);

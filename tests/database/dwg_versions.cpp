@@ -78,9 +78,8 @@ bool hasLineWith(const std::multiset<std::string>& lines, std::string_view part)
 
 // Objects that newer files hold in another form than the sample does, or not at all.
 bool isHeldDifferently(const std::string& line) {
-  static const std::set<std::string_view> types{"3dsolid",     "datalink",   "dictionary", "mleaderstyle",
-                                                "shape",       "spline",     "surface",    "proxyentity",
-                                                "proxyobject", "tablestyle", "xrecord"};
+  static const std::set<std::string_view> types{"3dsolid", "datalink",    "dictionary",  "mleaderstyle", "spline",
+                                                "surface", "proxyentity", "proxyobject", "tablestyle",   "xrecord"};
   return types.contains(std::string_view(line).substr(0, line.find(' ')));
 }
 

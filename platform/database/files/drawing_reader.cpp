@@ -503,7 +503,7 @@ void DrawingReader::addBody() {
 }
 
 // Restores groups that the file version lacks and that this program has stored as extended data. They belong to the
-// last class of a layer, style or other record, and to the first one of an entity.
+// last class of the object, except for the colour of an entity.
 void DrawingReader::addNewerGroups(bool isEntity) {
   const auto isExtended = [](const DxfItem& item) { return item.group >= 1000; };
   auto begin = std::ranges::find_if(
@@ -513,9 +513,10 @@ void DrawingReader::addNewerGroups(bool isEntity) {
   if (end == items_.end()) return;
   const auto data = std::ranges::find_if(items_, isExtended);
   const auto isMarker = [](const DxfItem& item) { return item.group == 100; };
-  auto place = isEntity ? std::find_if(items_.begin(), data, isMarker) : data;
-  if (place != data) place = std::find_if(place + 1, data, isMarker);
-  itemsWithMore_.assign(items_.begin(), place);
+  auto endOfFirst = isEntity ? std::find_if(items_.begin(), data, isMarker) : data;
+  if (endOfFirst != data) endOfFirst = std::find_if(endOfFirst + 1, data, isMarker);
+  ptrdiff_t colorAt = endOfFirst - items_.begin();
+  itemsWithMore_.assign(items_.begin(), data);
   bool isSameColor = true;  // false if another program has changed the colour: it only updates the index
   for (auto at = begin + 2; at + 1 < end; at += 2) {
     const int group = at->kind == DxfItem::kInteger ? int(at->integer) : 0;
@@ -525,12 +526,13 @@ void DrawingReader::addNewerGroups(bool isEntity) {
       const DxfItem* now = itemOf(items_, group);
       isSameColor = now ? uint32_t(now->integer) == rgb : exact.colorIndex() == std::abs(integerOf(items_, 62));
     }
-    if (group <= 0 || group >= 1000 || ((group == 420 || group == 430) && !isSameColor)) continue;
-    itemsWithMore_.push_back(at[1]);
-    itemsWithMore_.back().group = group;
+    const bool isColor = group == 420 || group == 430;
+    if (group <= 0 || group >= 1000 || (isColor && !isSameColor)) continue;
+    const auto place = isEntity && isColor ? itemsWithMore_.begin() + colorAt++ : itemsWithMore_.end();
+    itemsWithMore_.insert(place, at[1])->group = group;
   }
   if (begin[-1].group == 1001) --begin;  // removes the application's name as well if it has no other data
-  itemsWithMore_.insert(itemsWithMore_.end(), place, begin);
+  itemsWithMore_.insert(itemsWithMore_.end(), data, begin);
   itemsWithMore_.insert(itemsWithMore_.end(), end + 1, items_.end());
   items_ = itemsWithMore_;
 }
