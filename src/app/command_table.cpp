@@ -453,27 +453,17 @@ const wchar_t* const removedNames[] = {
     L"MATERIALMAP",    L"MATERIALS",   L"MATERIALSCLOSE", L"TABLET",  L"LAYERCLOSE", L"RECOVERALL",
     L"BCYCLEORDER",    L"FOG",         L"HLSETTINGS"};
 
-// Commands whose names `commandGroup` must not contain.
-constexpr const wchar_t* plotGroup = L"TARN_PLOT_UNDERLAYS";
-const CommandRow plotRows[] = {{L"DWFADJUST", "CKvDwfAdjustCmd", kUsesPickSet},
-                               {L"DWFCLIP", "DwfClipCmd", kUsesPickSet}};
-
 class Commands final : public ModulePart {
  public:
   Commands() {
-    registerAll(commandRows, commandGroup);
+    for (const CommandRow& row : commandRows) {
+      manager_.registerCommand(findRegistered<Maker<RxCommand>>(row.commandClass), commandGroup, row.globalName,
+                               row.localName ? row.localName : row.globalName, row.flags);
+    }
     for (const wchar_t* name : removedNames) odedRegCmds()->removeCmd(commandGroup, name);
-    registerAll(plotRows, plotGroup);
   }
 
  private:
-  void registerAll(std::span<const CommandRow> rows, const wchar_t* group) {
-    for (const CommandRow& row : rows) {
-      manager_.registerCommand(findRegistered<Maker<RxCommand>>(row.commandClass), group, row.globalName,
-                               row.localName ? row.localName : row.globalName, row.flags);
-    }
-  }
-
   RxCmdManager manager_;
 };
 

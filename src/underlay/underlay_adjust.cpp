@@ -1,4 +1,4 @@
-// PDFADJUST, DWFADJUST and DGNADJUST: change contrast, fade and colour of underlays.
+// PDFADJUST and DGNADJUST: change contrast, fade and colour of underlays.
 #include "app/command.h"
 #include "app/remembered.h"
 #include "core/translation.h"
@@ -80,14 +80,10 @@ HostStatus adjust(const UnderlayKind& kind) {
 class CKvPdfAdjustCmd final : public RxCommand {
   int execute() override { return adjust(pdfUnderlays()); }
 };
-class CKvDwfAdjustCmd final : public RxCommand {
-  int execute() override { return adjust(dwfUnderlays()); }
-};
 class CKvDgnadjustCmd final : public RxCommand {
   int execute() override { return adjust(dgnUnderlays()); }
 };
 REGISTER_COMMAND(CKvPdfAdjustCmd);
-REGISTER_COMMAND(CKvDwfAdjustCmd);
 REGISTER_COMMAND(CKvDgnadjustCmd);
 
 }  // namespace

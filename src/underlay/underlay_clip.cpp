@@ -174,9 +174,6 @@ bool UnderlayClip::selectPolyline() {
 class CKvPdfClipCmd final : public RxCommand {
   int execute() override;
 };
-class DwfClipCmd final : public RxCommand {
-  int execute() override;
-};
 class CKvDgnClipCmd final : public RxCommand {
   int execute() override;
 };
@@ -196,10 +193,8 @@ int clipUnderlayOf(const UnderlayKind& kind) {
   return clipPickedUnderlay(id);
 }
 int CKvPdfClipCmd::execute() { return clipUnderlayOf(pdfUnderlays()); }
-int DwfClipCmd::execute() { return clipUnderlayOf(dwfUnderlays()); }
 int CKvDgnClipCmd::execute() { return clipUnderlayOf(dgnUnderlays()); }
 REGISTER_COMMAND(CKvPdfClipCmd);
-REGISTER_COMMAND(DwfClipCmd);
 REGISTER_COMMAND(CKvDgnClipCmd);
 
 }  // namespace
