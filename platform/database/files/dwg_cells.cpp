@@ -49,7 +49,8 @@ class CellValue {
     }
     std::string bytes;
     for (const DxfItem& item : data) bytes += textOf(item);
-    if (kind == kText || kind == kGeneral) bytes = object.drawing.encoded(bytes) + std::string(2, '\0');
+    const size_t unit = object.drawing.since(OdDb::k2007) ? 2 : 1;  // bytes of a character
+    if (kind == kText || kind == kGeneral) bytes = object.drawing.encoded(bytes) + std::string(unit, '\0');
     if (kind != kText && kind != kGeneral && kind != kDate) return;
     out.shortInt32(int64_t(bytes.size()));
     out.bytes(bytes);

@@ -409,11 +409,11 @@ class DwgFile::Sorter {
   uint64_t nextOf(const DwgFrame& frame, BitInput references) const {
     BitInput data(file_.objectData_, frame.head + 2, frame.references);
     for (int32_t reactors = data.shortInt32(); reactors > 0 && !references.isOverrun(); --reactors) references.handle();
-    const bool isOldest = file_.version_ < OdDb::k2000;
-    const bool hasUsualLinetype = isOldest && data.bit();
+    const bool isR14 = file_.version_ < OdDb::k2000;
+    const bool hasUsualLinetype = isR14 && data.bit();
     if (data.bit()) return frame.handle + 1;
     references.handle();  // the extension dictionary
-    for (int i = 0; isOldest && i < 2 - hasUsualLinetype; ++i) references.handle();
+    for (int i = 0; isR14 && i < 2 - hasUsualLinetype; ++i) references.handle();
     references.handle();  // the previous entity
     return references.handle().from(frame.handle);
   }

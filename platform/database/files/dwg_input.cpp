@@ -41,7 +41,7 @@ class EntityHead {
     const auto since = [&](OdDb::DwgVersion version) { return source_.since(version); };
     mode_ = data.bits(2);
     reactors_ = data.shortInt32();
-    const bool hasUsualLinetype = isOldest_ && data.bit();
+    const bool hasUsualLinetype = isR14_ && data.bit();
     hasDictionary_ = !since(OdDb::k2004) || !data.bit();
     hasNeighbours_ = !since(OdDb::k2004) && !data.bit();
     source_.hasBodyApart = since(OdDb::k2013) && data.bit();
@@ -49,15 +49,15 @@ class EntityHead {
     if (color_ & kExactColor) exact_ = data.shortInt32() & 0xFFFFFF;
     if (color_ & kTransparent) transparency_ = data.shortInt32();
     linetypeScale_ = data.shortReal();
-    linetype_ = !isOldest_ ? data.bits(2) : unsigned(hasUsualLinetype ? kByLayer : kOther);
+    linetype_ = !isR14_ ? data.bits(2) : unsigned(hasUsualLinetype ? kByLayer : kOther);
     if (since(OdDb::k2007)) {
       material_ = data.bits(2);
       shadow_ = data.byte();
     }
-    if (!isOldest_) plotStyle_ = data.bits(2);
+    if (!isR14_) plotStyle_ = data.bits(2);
     if (since(OdDb::k2010)) visualStyles_ = data.bits(3);
     hidden_ = data.shortInt16();
-    if (!isOldest_) weight_ = data.byte();
+    if (!isR14_) weight_ = data.byte();
   }
 
   void passNeighbours() {
@@ -70,14 +70,14 @@ class EntityHead {
     readLinks(source_, reactors_, hasDictionary_);
     groups.handle(330, owner);
     groups.text(100, "AcDbEntity");
-    if (!isOldest_) passNeighbours();
+    if (!isR14_) passNeighbours();
     book_ = color_ & kNamedColor ? source_.reference() : 0;
     groups.handle(8, source_.reference());
     if (linetype_ != kByLayer)
       groups.handle(6, linetype_ == kByBlock      ? file_.header().byBlock
                        : linetype_ == kContinuous ? file_.header().continuous
                                                   : source_.reference());
-    if (isOldest_) passNeighbours();
+    if (isR14_) passNeighbours();
   }
 
   void addLooks() {
@@ -120,7 +120,7 @@ class EntityHead {
 
   const DwgFile& file_;
   DwgSource& source_;
-  const bool isOldest_ = !source_.since(OdDb::k2000);
+  const bool isR14_ = !source_.since(OdDb::k2000);
   unsigned mode_ = 0, linetype_ = kByLayer, material_ = kByLayer, plotStyle_ = kByLayer, shadow_ = 0, visualStyles_ = 0;
   int32_t reactors_ = 0;
   bool hasDictionary_ = false, hasNeighbours_ = false;

@@ -292,11 +292,12 @@ class DwgFields::Parser {
     step.hasNull = repeats_ > 0;
     const bool isSecond = colon > 0 && word[colon - 1] == 'b';
     if (isSecond) steps_.push_back({.code = kConstant, .group = step.group});
-    const bool isOldest = version_<OdDb::k2000, isHeight = colon> 0 && word[colon - 1] == 'z';
+    const bool isR14 = version_ < OdDb::k2000;
+    const bool isHeight = colon > 0 && word[colon - 1] == 'z';
     step.code = usual == 0 ? kConstant : name == 0 ? kBytes : isHeight ? heightOf(step.group) : codeOf(code);
     if (step.code == kFixedText) std::from_chars(code.data() + 1, code.data() + code.size(), step.number);
-    if (isOldest && step.code == kThickness) step.code = kShortReal;
-    if (isOldest && step.code == kDirection) step.code = kShortPoint;
+    if (isR14 && step.code == kThickness) step.code = kShortReal;
+    if (isR14 && step.code == kDirection) step.code = kShortPoint;
     if (version_ < OdDb::k2004 && step.code == kColor) step.code = kShortInt16;
     if (code == "N") {
       steps_.push_back({.code = kText, .group = step.group});
