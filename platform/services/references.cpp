@@ -204,8 +204,19 @@ void printOutdatedReferences(const OdDbObjectIdArray& blocks) {
   kvutPrintf(Text{0, L"\nChanged references: %s. Use -XREF Reload to update them."}, shortList(names));
 }
 
-void fireXrefBindItem(OdDbDatabase* drawing, OdDbObjectId block) {
+template <class Call>
+static void notifyOfReferences(Call&& call) {
   odedEditor()->notify([&](OdEditorReactor& reactor) {
-    if (auto* events = dynamic_cast<XrefEventReactor*>(&reactor)) events->xrefSubcommandBindItem(drawing, 0, block);
+    if (auto* events = dynamic_cast<XrefEventReactor*>(&reactor)) call(*events);
   });
+}
+
+void fireXrefBindItem(OdDbDatabase* drawing, OdDbObjectId block) {
+  notifyOfReferences([&](XrefEventReactor& events) { events.xrefSubcommandBindItem(drawing, 0, block); });
+}
+void fireBeginRestore(OdDbDatabase* drawing, const OdString& path) {
+  notifyOfReferences([&](XrefEventReactor& events) { events.beginRestore(drawing, path); });
+}
+void fireEndRestore(OdDbDatabase* drawing) {
+  notifyOfReferences([&](XrefEventReactor& events) { events.endRestore(drawing); });
 }

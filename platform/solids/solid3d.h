@@ -40,7 +40,8 @@ class OdDb3dSolid : public BodyEntity {
   OdResult getSection(const OdGePlane& plane, std::unique_ptr<OdDbRegion>& region) const;
 
   OdResult getArea(double& area) const;
-  OdResult getMassProp(BodyMeasures& measures) const;  // relative to the world origin and axes, density 1
+  OdResult getMassProp(BodyMeasures& measures) const;               // relative to the world origin and axes, density 1
+  OdResult cleanBody() { return take(modeller().clean(shape())); }  // removes edges and faces that aren't needed
   // This solid keeps one piece; the others are returned.
   OdResult separateBody(OdArray<std::unique_ptr<OdDb3dSolid>>& newSolids);
 

@@ -5,6 +5,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "editor/document.h"
 #include "editor/selection.h"
 #include "editor/session.h"
 
@@ -15,6 +16,7 @@ RxCommand::RxCommand() = default;
 RxCommand::~RxCommand() {
   if (hasUndoGroup_) endUndoGroup();
   removeSelectionFilter();
+  removeInputPointMonitor();
   while (!savedSysVars_.empty()) restoreLastSavedSysVar();
 }
 
@@ -54,6 +56,31 @@ void RxCommand::restoreLastSavedSysVar() {
   SavedSysVar saved = std::move(savedSysVars_.back());
   savedSysVars_.pop_back();
   setVariable(saved.name, saved.value);
+}
+
+void RxCommand::addInputPointMonitor() {
+  KvApDocument* document = kvDocManagerPtr()->curDocument();
+  if (monitored_ || !document) return;
+  lastPoint_.reset();
+  document->addInputPointMonitor(this);
+  monitored_ = document;
+}
+
+void RxCommand::removeInputPointMonitor() {
+  for (const auto& document : kvDocManagerPtr()->documents()) {
+    if (document.get() == monitored_) monitored_->removeInputPointMonitor(this);  // it may have been closed
+  }
+  monitored_ = nullptr;
+}
+
+bool RxCommand::lastMonitoredPoint(OdGePoint3d& point) const {
+  if (lastPoint_) point = *lastPoint_;
+  return lastPoint_.has_value();
+}
+
+int RxCommand::monitorInputPoint(const KvEdInputPoint& input, KvEdInputPointMonitorResult&) {
+  if (input.pointComputed) lastPoint_ = input.computedPoint;
+  return 0;
 }
 
 void RxCommand::installSelectionFilter() {

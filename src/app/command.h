@@ -8,15 +8,16 @@
 #pragma once
 #include "app/registration.h"
 #include "core/resbuf.h"
-#include "database/id.h"
+#include "editor/monitors.h"
 
 class CCommandSSGetFilterReactor;
+class KvApDocument;
 class SelectionSet;
 
-class RxCommand {
+class RxCommand : public KvEdInputPointMonitor {
  public:
   RxCommand();
-  virtual ~RxCommand();  // restores saved system variables, newest first
+  ~RxCommand() override;  // restores saved system variables, newest first
   RxCommand(const RxCommand&) = delete;
   RxCommand& operator=(const RxCommand&) = delete;
 
@@ -36,6 +37,13 @@ class RxCommand {
   void saveSysVar(VariableName name);
   void restoreLastSavedSysVar();
 
+  // While it observes the prompts of the current document, the command knows the last cursor position.
+  void addInputPointMonitor();
+  void removeInputPointMonitor();
+  bool isMonitorAdded() const { return monitored_; }
+  bool lastMonitoredPoint(OdGePoint3d& point) const;  // false if there was none yet
+  int monitorInputPoint(const KvEdInputPoint& input, KvEdInputPointMonitorResult& result) override;
+
   // After this call, rejectSelectedObject is called for each object that is added to a selection.
   void installSelectionFilter();
   void removeSelectionFilter();
@@ -53,6 +61,8 @@ class RxCommand {
   };
   OdString globalName_;
   std::vector<SavedSysVar> savedSysVars_;
+  KvApDocument* monitored_ = nullptr;
+  std::optional<OdGePoint3d> lastPoint_;
   int undoMarkCount_ = 0;
   bool hasUndoGroup_ = false;
   std::unique_ptr<CCommandSSGetFilterReactor> selectionFilter_;

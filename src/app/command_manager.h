@@ -16,6 +16,7 @@ class RxCmdManager {
   // Returns eInvalidInput if `create` is null, else the host's result.
   OdResult registerCommand(CreateCommand* create, const OdString& group, const OdString& globalName,
                            const OdString& localName, unsigned flags);
+  int registeredCount() const { return int(registeredCommands_.size()); }
 
   // Creates a command object and sets its name: the first one registered for the class.
   static std::unique_ptr<RxCommand> makeCommand(CreateCommand* create);

@@ -92,6 +92,10 @@ KvGlobalVarManager::Result KvGlobalVarManager::getInt(const OdString& name, int&
   return kOk;
 }
 
+KvGlobalVarManager::Result KvGlobalVarManager::getLong(const OdString& name, int64_t& value) const {
+  return get(name, RTLONG, value);
+}
+
 KvGlobalVarManager::Result KvGlobalVarManager::getShort(const OdString& name, int& value) const {
   int64_t stored = 0;
   if (Result result = get(name, RTSHORT, stored)) return result;
@@ -113,6 +117,25 @@ KvGlobalVarManager::Result KvGlobalVarManager::getVector(const OdString& name, O
   if (Result result = getPoint(name, point)) return result;
   value = point.asVector();
   return kOk;
+}
+
+KvGlobalVarManager::Result KvGlobalVarManager::getPoint2d(const OdString& name, OdGePoint2d& value) const {
+  OdGePoint3d point;
+  if (Result result = getPoint(name, point)) return result;
+  value = point.convert2d();
+  return kOk;
+}
+KvGlobalVarManager::Result KvGlobalVarManager::getVector2d(const OdString& name, OdGeVector2d& value) const {
+  OdGePoint2d point;
+  if (Result result = getPoint2d(name, point)) return result;
+  value = point.asVector();
+  return kOk;
+}
+KvGlobalVarManager::Result KvGlobalVarManager::getEntityName(const OdString& name, ads_name& value) const {
+  return get(name, RTENAME, value);
+}
+KvGlobalVarManager::Result KvGlobalVarManager::getBinary(const OdString& name, std::vector<uint8_t>& value) const {
+  return get(name, RTBINARY, value);
 }
 
 KvGlobalVarManager::Result KvGlobalVarManager::getIdArray(const OdString& name, OdDbObjectIdArray& value) const {

@@ -37,20 +37,32 @@ class KvGlobalVarManager final : public KvApDocManagerReactor {
   // Getters leave `value` unchanged unless they return kOk.
   Result getValue(const OdString& name, OdResBuf& value) const;
   Result getInt(const OdString& name, int& value) const;
+  Result getLong(const OdString& name, int64_t& value) const;
   Result getShort(const OdString& name, int& value) const;
   Result getReal(const OdString& name, double& value) const;
   Result getString(const OdString& name, OdString& value) const;
   Result getPoint(const OdString& name, OdGePoint3d& value) const;
   Result getVector(const OdString& name, OdGeVector3d& value) const;
+  Result getPoint2d(const OdString& name, OdGePoint2d& value) const;
+  Result getVector2d(const OdString& name, OdGeVector2d& value) const;
+  Result getEntityName(const OdString& name, ads_name& value) const;
+  Result getBinary(const OdString& name, std::vector<uint8_t>& value) const;
   Result getIdArray(const OdString& name, OdDbObjectIdArray& value) const;  // only for names registered per document
 
   Result setValue(const OdString& name, const OdResBuf& value);
   Result setInt(const OdString& name, int value) { return setValue(name, {RTLONG, value}); }
+  Result setLong(const OdString& name, int64_t value) { return setValue(name, {RTLONG, value}); }
   Result setShort(const OdString& name, int value) { return setValue(name, {RTSHORT, int(int16_t(value))}); }
   Result setReal(const OdString& name, double value) { return setValue(name, {RTREAL, value}); }
   Result setString(const OdString& name, const OdString& value) { return setValue(name, {RTSTR, value}); }
   Result setPoint(const OdString& name, const OdGePoint3d& value) { return setValue(name, {RT3DPOINT, value}); }
   Result setVector(const OdString& name, const OdGeVector3d& value) { return setPoint(name, value.asPoint()); }
+  Result setPoint2d(const OdString& name, const OdGePoint2d& value) { return setPoint(name, {value.x, value.y, 0}); }
+  Result setVector2d(const OdString& name, const OdGeVector2d& value) { return setPoint(name, {value.x, value.y, 0}); }
+  Result setEntityName(const OdString& name, const ads_name& value) { return setValue(name, {RTENAME, value}); }
+  Result setBinary(const OdString& name, const std::vector<uint8_t>& value) {
+    return setValue(name, {RTBINARY, value});
+  }
   Result setIdArray(const OdString& name, const OdDbObjectIdArray& value);
 
   // Returns an object that exists as long as the drawing (or the module); created on first use.

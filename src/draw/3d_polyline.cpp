@@ -4,9 +4,7 @@
 #include "core/variables.h"
 #include "database/temporary_object.h"
 #include "editor/coordinates.h"
-#include "editor/document.h"
 #include "editor/input.h"
-#include "editor/monitors.h"
 #include "editor/new_entity.h"
 #include "editor/refusal.h"
 #include "entities/polyline3d.h"
@@ -24,12 +22,7 @@ constexpr Text invalidPoint{26696, L"\nInvalid point."};
 
 // Adds each point to a polyline in the drawing. Until the command ends, the polyline has no lineweight and offers no
 // object snaps.
-class _3DPolyCmd final : public RxCommand, KvEdInputPointMonitor {
- public:
-  _3DPolyCmd() { document_->addInputPointMonitor(this); }
-  ~_3DPolyCmd() override { document_->removeInputPointMonitor(this); }
-
- private:
+class _3DPolyCmd final : public RxCommand {
   int execute() override;
   bool excludeFromOsnapCalculation(OdDbObjectId id) override { return id == polyline_; }
 
@@ -40,13 +33,13 @@ class _3DPolyCmd final : public RxCommand, KvEdInputPointMonitor {
   // Works on locked layers, too.
   Opened<OdDb3dPolyline> edit() const { return open<OdDb3dPolyline>(polyline_, OdDb::kForWrite, kOpenOnLockedLayer); }
 
-  KvApDocument* const document_ = kvDocManagerPtr()->curDocument();
   OdDbObjectId polyline_;
   OdGePoint3dArray points_;  // WCS
   OdDb::LineWeight lineWeight_ = OdDb::kLnWtByLayer;
 };
 
 int _3DPolyCmd::execute() {
+  addInputPointMonitor();
   OdGePoint3d point;
   OdGeVector3d direction;
   LastDrawn type;

@@ -131,8 +131,11 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
 
   Transaction transaction(&drawing);
   if (!isLoaded) {
+    const bool isRestored = !isNew && !request.overlay;
+    if (isRestored) fireBeginRestore(&drawing, request.path);
     const OdResult result = request.overlay ? kvdbOverlayXref(&drawing, request.path, name, id)
                                             : kvdbAttachXref(&drawing, request.path, name, id);
+    if (isRestored) fireEndRestore(&drawing);
     if (result) {
       showFailure(result);
       return RTCAN;

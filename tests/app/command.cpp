@@ -67,6 +67,20 @@ struct Marks final : RxCommand {
   static int count() { return open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId())->entityCount(); }
 };
 
+struct Watches final : RxCommand {
+  int execute() override {
+    OdGePoint3d asked, seen;
+    addInputPointMonitor();
+    EXPECT_FALSE(lastMonitoredPoint(seen));
+    kvedGetPoint(nullptr, L"", asked);
+    EXPECT_TRUE(lastMonitoredPoint(seen) && seen == OdGePoint3d(4, 5, 0));
+    removeInputPointMonitor();
+    kvedGetPoint(nullptr, L"", asked);
+    EXPECT_TRUE(lastMonitoredPoint(seen) && seen == OdGePoint3d(4, 5, 0)) << "no longer observed";
+    return RTNORM;
+  }
+};
+
 class Command : public testing::Test {
  protected:
   Command() {
@@ -75,6 +89,7 @@ class Command : public testing::Test {
     manager_.registerCommand(&make<Inner, RxCommand>, L"TEST", L"INNER", L"INNER", 0);
     manager_.registerCommand(&make<Outer, RxCommand>, L"TEST", L"OUTER", L"OUTER", 0);
     manager_.registerCommand(&make<Marks, RxCommand>, L"TEST", L"MARKS", L"MARKS", 0);
+    manager_.registerCommand(&make<Watches, RxCommand>, L"TEST", L"WATCHES", L"WATCHES", 0);
   }
   void type(const wchar_t* text) {
     InputQueue& input = kvDocManagerPtr()->curDocument()->input();
@@ -105,6 +120,15 @@ TEST_F(Command, NestsAndIsOneStepOfUndo) {
 }
 
 TEST_F(Command, StepsBackToItsMarks) { type(L"MARKS "); }
+
+TEST_F(Command, KnowsWhereTheCursorWas) {
+  EXPECT_EQ(manager_.registeredCount(), 4);
+  InputQueue& input = kvDocManagerPtr()->curDocument()->input();
+  input.type(L"WATCHES ");
+  input.click({4, 5, 0});
+  input.click({6, 7, 0});
+  while (!input.empty()) runNextCommand();
+}
 
 TEST(CommandName, OfItsUndoGroup) {
   struct {

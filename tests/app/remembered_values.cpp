@@ -31,6 +31,15 @@ TEST_F(RememberedValues, BelongToTheProgramOrToADrawing) {
   EXPECT_EQ(radius, 2.5);
   EXPECT_EQ(store.unregisterVar(L"radius"), Store::kOk);
   EXPECT_EQ(store.getReal(L"radius", radius), Store::kUnknownName);
+  const int64_t large = int64_t(1) << 40;
+  int64_t whole = 0;
+  store.setLong(L"count", large);
+  EXPECT_EQ(store.getLong(L"count", whole), Store::kOk);
+  EXPECT_EQ(whole, large);
+  OdGePoint3d point;
+  store.setPoint2d(L"count", {3, 4});
+  EXPECT_EQ(store.getPoint(L"count", point), Store::kOk);
+  EXPECT_TRUE(point == OdGePoint3d(3, 4, 0));
   store.unregisterVar(L"count");
 }
 

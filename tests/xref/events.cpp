@@ -1,6 +1,7 @@
 #include "../editor/command_line.h"
 #include "core/path.h"
 #include "database/database.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/symbol_tables.h"
 #include "services/reference_events.h"
@@ -11,7 +12,10 @@ class ReferenceEvents : public CommandLine, public XrefEventReactor {
   ReferenceEvents() { odedEditor()->addReactor(this); }
   ~ReferenceEvents() override { odedEditor()->removeReactor(this); }
   void xrefSubcommandBindItem(OdDbDatabase*, int, OdDbObjectId block) override { blocks.append(block); }
+  void beginRestore(OdDbDatabase*, const OdString& path) override { restored += path; }
+  void endRestore(OdDbDatabase*) override { restored += L" done"; }
   OdDbObjectIdArray blocks;
+  OdString restored;
 };
 
 TEST_F(ReferenceEvents, TellWhichReferenceWasAttached) {
@@ -24,5 +28,10 @@ TEST_F(ReferenceEvents, TellWhichReferenceWasAttached) {
   }
   EXPECT_EQ(blocks, (OdDbObjectIdArray{document->database()->getBlockTable()->getAt(L"Site")}))
       << "only when it is new";
+  EXPECT_EQ(restored, L"");
+  OdDbXRefMan::unload(blocks.front());
+  type(L"ATTACH\n");
+  runAll();
+  EXPECT_EQ(restored, file + L" done");
   removeFile(file);
 }
