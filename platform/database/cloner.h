@@ -18,7 +18,8 @@ class OdDbTextStyleTableRecord;
 
 class Cloner {
  public:
-  Cloner(OdDbDatabase& destination, OdDbIdMapping& mapping, OdDb::DuplicateRecordCloning duplicates);
+  Cloner(const OdDbDatabase& source, OdDbDatabase& destination, OdDbIdMapping& mapping,
+         OdDb::DuplicateRecordCloning duplicates);
   // Not atomic: run it inside a transaction to revert a partial copy.
   OdResult clone(const OdDbObjectIdArray& ids, OdDbObjectId owner);
   // The copies become the contents of this external reference. Symbols get its name as a prefix ("reference|name");
@@ -40,13 +41,14 @@ class Cloner {
   OdResult run();  // creates the planned copies
 
  private:
+  enum class Purpose : uint8_t { kWithinDrawing, kFromOtherDrawing, kForReference };
   enum class Home : uint8_t { kBlock, kTable, kDictionary, kOther };
   struct Job {
     OdDbObjectId source, place, owner;
     Home home;
-    bool refersToEntities;
-    bool replaces;  // overwrites the contents of an existing equivalent object
-    OdString name;  // key in the table or dictionary
+    bool refersToEntities;  // only for copies within the drawing
+    bool replaces;          // overwrites the contents of an existing equivalent object
+    OdString name;          // key in the table or dictionary
   };
 
   using Parts = std::unordered_map<OdDbObjectId, OdDbObjectId>;
@@ -54,6 +56,13 @@ class Cloner {
   void finish(ResumableTask first);
   ResumableTask::Pause before(ResumableTask other);  // a coroutine that yields this resumes after `other` has finished
   ResumableTask plan(OdDbObjectId source, OdDbObjectId owner, bool isPrimary, bool withContents = true);
+  ResumableTask planParentStyle(const Job& job, bool isPrimary);
+  ResumableTask planContents(OdDbObjectId container, OdDbObjectId copy, bool withContents);
+  ResumableTask planReferences(Job& job);
+  Job describe(const OdDbObject& source, OdDbObjectId owner) const;
+  OdDbObjectId findExisting(Job& job) const;
+  OdDbObjectId sameBlock(Job& job, const OdDbBlockTableRecord& source) const;
+  void reuse(const Job& job, OdDbObjectId present, bool isPrimary);
   ResumableTask copyDependency(OdDbObjectId source);
   bool comesByPointer(OdDbObjectId source) const;
   OdDbObjectId usualMaterial(OdDbObjectId source) const;
@@ -81,16 +90,17 @@ class Cloner {
   OdString nameInTable(const OdDbSymbolTableRecord& record) const;
   OdString nameInDictionary(const OdDbObject& source) const;
   bool isRenamed(const OdDbObject& object) const;
-  bool isRenewed(const Job& job, OdDbObjectId here) const;
+  bool isReplaced(const Job& job, OdDbObjectId present, bool isPrimary) const;
   OdResBufList translated(OdResBufList data) const;
   void carryForeign(const OdDbObject& source, OdDbObject& copy) const;
   OdResBufList dataOf(const OdDbObject& source, const OdDbObject& copy) const;
   OdDbObjectId reserve();
 
+  const OdDbDatabase& from_;
   OdDbDatabase& to_;
+  Purpose purpose_;
   OdDbIdMapping& mapping_;
   OdDb::DuplicateRecordCloning duplicates_;
-  const OdDbDatabase* from_ = nullptr;
   OdString prefix_;
   OdDbObjectId reference_, targetBlock_;
   std::optional<IdSet> copiedReferences_;

@@ -85,7 +85,7 @@ static OdResult insertContents(OdDbBlockTableRecord& block, const OdDbDatabase& 
   eraseDefinitions(host, block.getName());
   takePlainNames(came);
   OdDbIdMapping mapping;
-  Cloner cloner(host, mapping, OdDb::kDrcIgnore);
+  Cloner cloner(file, host, mapping, OdDb::kDrcIgnore);
   cloner.nameReferences(names);
   cloner.setTargetBlock(id);
   for (OdDbObjectId symbol : ownSymbols(file)) cloner.counterpart(symbol);
@@ -133,7 +133,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, std::vector<OdDbObj
   block->setPathName({});
   {  // styles become the drawing's own, with everything that they refer to
     OdDbIdMapping mapping;
-    Cloner cloner(host, mapping, OdDb::kDrcIgnore);
+    Cloner cloner(file, host, mapping, OdDb::kDrcIgnore);
     cloner.setReference(*block);
     cloner.nameReferences(names);
     renewDefinitions(id, file, cloner);

@@ -22,7 +22,7 @@
 using namespace references;
 
 namespace references {
-using Way = std::vector<OdString>;  // resolved paths of the files that contain a reference, the outermost first
+using FileChain = std::vector<OdString>;  // resolved paths of the files that contain a reference, the outermost first
 
 // State of a single request, in which each file is read only once.
 struct Loading {
@@ -31,7 +31,7 @@ struct Loading {
   int count = 0;
 };
 
-static OdResult load(OdDbObjectId id, Way way, Loading& loading);
+static OdResult load(OdDbObjectId id, FileChain chain, Loading& loading);
 
 // DXF files store the flag as extended data.
 static void recallUnloaded(const std::vector<OdDbObjectId>& references) {
@@ -52,7 +52,7 @@ static void reportCircularReference(const OdString& name, const OdDbDatabase& dr
 }
 
 // Loads the references of a file that is itself loaded as a reference. Skips overlays and circular references.
-static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) {
+static void loadNested(OdDbDatabase& drawing, const FileChain& chain, Loading& loading) {
   const auto leaveOut = [](OdDbObjectId id) {
     for (OdDbObjectId insertion : open<OdDbBlockTableRecord>(id)->getBlockReferenceIds())
       eraseOnLockedLayers(insertion);
@@ -60,7 +60,7 @@ static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) 
   for (OdDbObjectId id : insertedReferences(drawing))  // first, since others may show them, too
     if (open<OdDbBlockTableRecord>(id)->isFromOverlayReference()) leaveOut(id);
   for (OdDbObjectId id : insertedReferences(drawing))
-    if (!open<OdDbBlockTableRecord>(id)->isUnloaded() && load(id, way, loading) == eSelfReference) {
+    if (!open<OdDbBlockTableRecord>(id)->isUnloaded() && load(id, chain, loading) == eSelfReference) {
       reportCircularReference(nameOfObject(id), drawing);
       leaveOut(id);
     }
@@ -72,7 +72,7 @@ static std::string checksumOf(const OdString& path) {
 }
 
 // Null if it can't be read; the result says why.
-static std::shared_ptr<OdDbDatabase> readFile(const OdString& path, const Way& way, Loading& loading,
+static std::shared_ptr<OdDbDatabase> readFile(const OdString& path, const FileChain& chain, Loading& loading,
                                               OdResult& result) {
   const auto [known, isNew] = loading.files.try_emplace(nativePath(path));
   if (!isNew) {
@@ -80,7 +80,7 @@ static std::shared_ptr<OdDbDatabase> readFile(const OdString& path, const Way& w
     return known->second;
   }
   constexpr int most = 5000, deepest = 128;
-  if (++loading.count > most || int(way.size()) > deepest) {
+  if (++loading.count > most || int(chain.size()) > deepest) {
     if (loading.count <= most + 1)
       kvutPrintf(Text{0, L"\nThe references include more than %d drawings. The rest were not loaded."}, most);
     result = eOutOfRange;
@@ -95,7 +95,7 @@ static std::shared_ptr<OdDbDatabase> readFile(const OdString& path, const Way& w
   if (!problem.empty()) reportFailure(leftOutOfDrawing(displayedPath(path), problem));
   file->setFilename(path);
   recallUnloaded(referencesOf(*file));
-  loadNested(*file, way, loading);
+  loadNested(*file, chain, loading);
   followReferences(*file);  // updates dimensions in it for changes of its own references
   return loading.files[nativePath(path)] = file;
 }
@@ -216,7 +216,7 @@ static OdResult merge(OdDbObjectId id, OdDbDatabase& file, const std::vector<OdD
   block->setOrigin(file.insbase());
   block->setBlockInsertUnits(file.insunits());
   block->setUnloaded(false);
-  Cloner cloner(host, mapping, OdDb::kDrcIgnore);
+  Cloner cloner(file, host, mapping, OdDb::kDrcIgnore);
   cloner.setReference(*block);
   cloner.nameReferences(names);
   for (OdDbObjectId symbol : ownSymbols(file)) cloner.counterpart(symbol);
@@ -251,7 +251,7 @@ static void takeLoaded(OdDbObjectId id, OdDbObjectId source, const OdDbIdMapping
 }
 
 // Reloads nested references that existed before, keeping their blocks.
-static void loadInner(OdDbObjectId outer, const OdDbIdMapping& copies, const Way& way, Loading& loading) {
+static void loadInner(OdDbObjectId outer, const OdDbIdMapping& copies, const FileChain& chain, Loading& loading) {
   const auto nested = outer.database()->state().references.at(outer).nested;
   for (const auto& [inner, there] : nested) {
     if (const OdDbIdPair* pair = copies.findPair(there); pair && pair->isCloned) {
@@ -268,7 +268,7 @@ static void loadInner(OdDbObjectId outer, const OdDbIdMapping& copies, const Way
       }
       if (source->pathName() != block->pathName()) storePath(inner, source->pathName());
     }
-    if (!block->isUnloaded()) load(inner, way, loading);
+    if (!block->isUnloaded()) load(inner, chain, loading);
   }
 }
 
@@ -296,14 +296,14 @@ static void detachFormer(const OdDbDatabase& host, const Nested& before) {
       std::ignore = OdDbXRefMan::detach(id);
 }
 
-static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
+static OdResult loadFile(OdDbObjectId id, FileChain chain, Loading& loading) {
   const OdString path = findReferenceFile(id);
   if (path.empty()) return eFileNotFound;
   const OdString real = realPath(path);
-  if (std::ranges::find(way, real) != way.end()) return eSelfReference;
-  way.push_back(real);
+  if (std::ranges::find(chain, real) != chain.end()) return eSelfReference;
+  chain.push_back(real);
   OdResult result = eOk;
-  const std::shared_ptr<OdDbDatabase> file = readFile(path, way, loading, result);
+  const std::shared_ptr<OdDbDatabase> file = readFile(path, chain, loading, result);
   if (!file) return result;
 
   OdDbDatabase& host = *id.database();
@@ -311,7 +311,7 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   const Cloner::Names names = namesHere(*open<OdDbBlockTableRecord>(id), shown);
   const Nested before = nestedNoted(*open<OdDbBlockTableRecord>(id));
   const OdDb::UnitsValue unit = open<OdDbBlockTableRecord>(id)->blockInsertUnits();
-  const bool isInDrawing = way.size() == 2;  // and not in another reference, whose author is told
+  const bool isInDrawing = chain.size() == 2;  // and not in another reference, whose author is told
   if (isInDrawing && unit && file->insunits() && unit != file->insunits())
     kvutPrintf(Text{0, L"\nThe unit of %s has changed. Its insertions keep their scale."}, nameOfObject(id));
   OdDbIdMapping mapping;
@@ -332,7 +332,7 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   loaded.change = changeSinceNoted(*open<OdDbBlockTableRecord>(id), *file);
   if (loaded.change == FileChange::kUnknown) noteFile(id, *file);
   loading.blocks.add(id);
-  loadInner(id, mapping, way, loading);
+  loadInner(id, mapping, chain, loading);
   breakCircles(id);
   detachFormer(host, before);
   transaction.end();
@@ -340,21 +340,21 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
 }
 
 // An unexpected error affects this reference only, not the drawing.
-static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
+static OdResult load(OdDbObjectId id, FileChain chain, Loading& loading) {
   try {
-    return loadFile(id, std::move(way), loading);
+    return loadFile(id, std::move(chain), loading);
   } catch (...) {
     reportUnreadable(nameOfObject(id), reasonOfFailure());
     return eNotADrawing;
   }
 }
 
-static Way wayTo(OdDbObjectId reference) {
-  Way way{realPath(reference.database()->getFilename())};
+static FileChain chainTo(OdDbObjectId reference) {
+  FileChain chain{realPath(reference.database()->getFilename())};
   if (isPathFromFile(reference))
     for (OdDbObjectId outer : withThoseAround(reference))
-      if (outer != reference) way.push_back(realPath(placeNamed(outer)));
-  return way;
+      if (outer != reference) chain.push_back(realPath(placeNamed(outer)));
+  return chain;
 }
 
 // Skips nested references, which are loaded with those that contain them.
@@ -364,7 +364,7 @@ static void loadMissing(OdDbDatabase& drawing, const std::vector<OdDbObjectId>& 
   for (OdDbObjectId id : references) {
     const auto block = open<OdDbBlockTableRecord>(id);  // null if loading another one has detached it
     const bool isMissing = block && !block->isUnloaded() && !drawing.state().references.contains(id);
-    if (isMissing && !isPathFromFile(id)) load(id, wayTo(id), loading);
+    if (isMissing && !isPathFromFile(id)) load(id, chainTo(id), loading);
   }
 }
 }  // namespace references
@@ -404,7 +404,7 @@ OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   DrawingState& drawing = id.database()->state();
   const ScopedValue reloading(drawing.isReloading, !block->isUnloaded() && drawing.references.contains(id));
   Loading loading;
-  const OdResult result = references::load(id, wayTo(id), loading);
+  const OdResult result = references::load(id, chainTo(id), loading);
   for (OdDbObjectId one : loading.blocks.all())
     if (loaded && one.database() == id.database()) loaded->append(one);
   return result;
