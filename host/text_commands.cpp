@@ -4,7 +4,6 @@
 #include "annotation/feature_control_frame.h"
 #include "annotation/multileader.h"
 #include "command_area.h"
-#include "core/needed_precision.h"
 #include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -37,8 +36,6 @@
 #include "tables/text_fields.h"
 
 namespace {
-
-OdString heightText(double height) { return kvdbRToS(height, kCurrentUnit, neededPrecision(height)); }
 
 auto textStyles() { return curDatabase()->getSymbolTable(curDatabase()->getTextStyleTableId()); }
 
@@ -82,7 +79,7 @@ void listStyles() {
     auto record = open<OdDbTextStyleTableRecord>(id);
     if (record->isShapeFile() || !kvutWcMatchEx(record->getName(), pattern)) continue;
     kvutPrintf(Text{0, L"\n%s  font %s  height %s"}, record->getName(), record->fileName(),
-               heightText(record->textSize()));
+               fullDistanceText(record->textSize()));
   }
 }
 
@@ -107,7 +104,7 @@ HostStatus askHeight(Writing& writing, const OdGePoint3d& base) {
   kvedInitGet(kNoZero | kNoNegative);
   const wchar_t* prompt =
       writing.annotative ? Text{0, L"\nSpecify height on paper <%s>: "} : Text{0, L"\nSpecify height <%s>: "};
-  const HostStatus status = kvedGetDist(&base, formatText(prompt, heightText(writing.height)), writing.height);
+  const HostStatus status = kvedGetDist(&base, formatText(prompt, fullDistanceText(writing.height)), writing.height);
   if (status == RTNORM && !writing.fixedHeight) lmutads::setVar(L"TEXTSIZE", writing.height);
   return status == RTNONE ? RTNORM : status;
 }
@@ -205,9 +202,9 @@ void Lines::write(const OdString& line) {
   style.textSize = height;
   const bool runsDown = measureText(style, L"x").end.y < 0;
   const OdGeVector3d next = (runsDown ? OdGeVector3d::kXAxis : -OdGeVector3d::kYAxis) * (height * lineDistance);
-  const OdGeVector3d way = OdGeVector3d(next).rotateBy(writing_.rotation, OdGeVector3d::kZAxis);
-  start_ = start_ + way;
-  end_ = end_ + way;
+  const OdGeVector3d offset = OdGeVector3d(next).rotateBy(writing_.rotation, OdGeVector3d::kZAxis);
+  start_ = start_ + offset;
+  end_ = end_ + offset;
 }
 
 // Shows each line in the drawing while it is typed. A click ends the line and starts the next one there.
@@ -238,7 +235,8 @@ void Lines::writeLines() {
 }
 
 void Lines::run() {
-  kvutPrintf(Text{0, L"\nCurrent text style: \"%s\"  Text height: %s"}, writing_.style, heightText(writing_.height));
+  kvutPrintf(Text{0, L"\nCurrent text style: \"%s\"  Text height: %s"}, writing_.style,
+             fullDistanceText(writing_.height));
   if (askPlace() != RTNORM) return;
   if (justification_->needsTwoPoints()) writing_.rotation = (end_ - start_).convert2d().angle();
   const bool heightFollows = justification_->horizontal == OdDbText::kAligned;
@@ -329,7 +327,8 @@ HostStatus Paragraphs::askOptions(const UcsPoint& first) {
 }
 
 void Paragraphs::run() {
-  kvutPrintf(Text{0, L"\nCurrent text style: \"%s\"  Text height: %s"}, writing_.style, heightText(writing_.height));
+  kvutPrintf(Text{0, L"\nCurrent text style: \"%s\"  Text height: %s"}, writing_.style,
+             fullDistanceText(writing_.height));
   UcsPoint corner;
   kvedInitGet(kNoEnter);
   if (kvedGetPoint(nullptr, Text{0, L"\nSpecify first corner: "}, corner) != RTNORM || askOptions(corner) != RTNORM)

@@ -27,10 +27,7 @@ static OdString shownAngle(const SystemVariable& variable, double radians) {
 }
 
 // Always decimal, never in feet, since many variables are factors.
-static OdString shownNumber(double value) {
-  constexpr int noTrailingZeros = 8;
-  return distanceText(value, {kDecimal, 8, noTrailingZeros});
-}
+static OdString shownNumber(double value) { return plainNumber(value, 8); }
 
 // Whether the value is a character code.
 static bool isCharacter(const SystemVariable& variable) { return OdString(variable.name) == L"DIMDSEP"; }

@@ -3,8 +3,6 @@
 #include <charconv>
 
 #include "core/directions.h"
-#include "core/length_unit.h"
-#include "core/needed_precision.h"
 #include "core/upcalls.h"
 #include "core/variables.h"
 #include "geometry/point.h"
@@ -289,6 +287,8 @@ OdString distanceText(double value, const NumberStyle& given) {
   return withSign(value < 0, text);
 }
 
+OdString plainNumber(double value, int decimals) { return distanceText(value, {kDecimal, decimals, noTrailingZeros}); }
+
 OdString angleText(double radians, const NumberStyle& given) {
   NumberStyle style = given;
   style.precision = std::clamp(style.precision, 0, 16);
@@ -388,6 +388,7 @@ int neededPrecision(double value, int unit) {
 }
 
 OdString kvdbRToS(double value, int unit, int precision) { return distanceText(value, linearStyle(unit, precision)); }
+OdString fullDistanceText(double value, int unit) { return kvdbRToS(value, unit, neededPrecision(value, unit)); }
 HostStatus kvdbDisToF(const OdString& text, int, double& value) {
   return distanceFromText(text, value) ? RTNORM : RTERROR;
 }
@@ -409,9 +410,12 @@ bool isBearing(std::wstring_view text) {
   return in.next() && std::wcschr(L"NnSsEeWw", in.next());
 }
 
-OdString kvdbAngToS(double radians, int unit, int precision) {
-  const NumberStyle style = angularStyle(unit, precision);
+OdString directionText(double radians, const NumberStyle& style) {
   return withinOneTurn(style.unit == kSurveyor ? radians : angleFromBase(radians), style);
+}
+
+OdString kvdbAngToS(double radians, int unit, int precision) {
+  return directionText(radians, angularStyle(unit, precision));
 }
 
 static HostStatus fromBase(const OdString& text, int unit, double& radians) {

@@ -13,18 +13,25 @@ enum LinearUnit {
 };
 enum AngularUnit { kDegrees = 0, kDegMinSec = 1, kGrads = 2, kRadians = 3, kSurveyor = 4 };
 
+inline constexpr int noTrailingZeros = 8;  // a bit of DIMZIN
 // Format of a number. linearStyle() and angularStyle() return the drawing's current settings.
 struct NumberStyle {
   int unit, precision;
   int dimzin = 0;        // DIMZIN: bits 0 and 1 zero feet and inches, 4 no leading zeros, 8 no trailing zeros
   bool asTyped = false;  // without blanks, as users type it: 1'3-1/2"
+  NumberStyle withZeros(int as) const { return {unit, precision, as, asTyped}; }
 };
 NumberStyle linearStyle(int unit = -1, int precision = -1);   // -1: LUNITS, LUPREC; with DIMZIN and UNITMODE
 NumberStyle angularStyle(int unit = -1, int precision = -1);  // -1: AUNITS, AUPREC
 
+// The unit of lengths in the current space: a layout in millimetres has no feet and inches and uses decimals instead.
+int lengthUnit();
+bool isInFeetAndInches();  // engineering or architectural
+
 // Conversions that don't read any system variable. Angles are in radians and not reduced: sign and full turns are kept.
 OdString distanceText(double value, const NumberStyle& style);
 OdString angleText(double radians, const NumberStyle& style);
+OdString plainNumber(double value, int decimals);  // decimal, without trailing zeros
 // Parse the output of the functions above in any unit. Return false for anything else and leave the value unchanged.
 bool distanceFromText(std::wstring_view text, double& value);
 bool ratioFromText(std::wstring_view text, double& value);  // also accepts scales such as 1:75
@@ -33,7 +40,12 @@ bool angleFromText(std::wstring_view text, int unit, double& radians);
 // With the drawing's settings, including DIMZIN.
 OdString kvdbRToS(double value, int unit = -1, int precision = -1);
 HostStatus kvdbDisToF(const OdString& text, int unit, double& value);
+// For edit fields and default values: a height of 2.5 must never be offered as 3. Uses the drawing's precision, or more
+// if it would hide part of the value: all decimals of a typed number, up to two more for a calculated one.
+OdString fullDistanceText(double value, int unit = -1);
+int neededPrecision(double value, int unit = -1);
 // Measured from ANGBASE in the direction of ANGDIR, reduced to one turn.
+OdString directionText(double radians, const NumberStyle& style);
 OdString kvdbAngToS(double radians, int unit = -1, int precision = -1);
 HostStatus kvdbAngToF(const OdString& text, int unit, double& radians);
 // Without ANGBASE and ANGDIR.

@@ -1,6 +1,5 @@
 #include "services/dynamic_property.h"
 
-#include "core/length_unit.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -53,7 +52,7 @@ bool SetCurrentValueData(IDynamicProperty& property, OdDbObjectId id, const Prop
 
 // ---- As text ----
 
-static OdString areaText(double area) {
+static OdString areaWithUnits(double area) {
   if (!isInFeetAndInches()) return kvdbRToS(area);
   return formatText(Text{0, L"%s sq. in. (%s sq. ft.)"}, kvdbRToS(area, kDecimal), kvdbRToS(area / 144, kDecimal));
 }
@@ -105,7 +104,7 @@ OdString shownValue(PropertyKind kind, const PropertyValue& value, const std::ve
   // Round a full turn, so that it doesn't show as an angle just below it.
   if (kind == PropertyKind::kAngle) return kvdbAngToS2(4, std::abs(*number - Oda2PI) < 1e-4 ? Oda2PI : *number);
   if (kind == PropertyKind::kIncludedAngle) return kvdbRawAngToS(*number);
-  if (kind == PropertyKind::kArea) return areaText(*number);
+  if (kind == PropertyKind::kArea) return areaWithUnits(*number);
   const bool isPlain = kind == PropertyKind::kNumber || kind == PropertyKind::kViewScale;
   return numberText(*number, isPlain ? kDecimal : lengthUnit());
 }

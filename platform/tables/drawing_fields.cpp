@@ -2,7 +2,7 @@
 
 #include "core/path.h"
 #include "core/translation.h"
-#include "core/value_format.h"
+#include "core/units.h"
 #include "database/database.h"
 #include "database/layout.h"
 #include "database/summary_info.h"
@@ -11,12 +11,10 @@ namespace {
 
 constexpr wchar_t ownProperty[] = L"CustomDP.";
 
-OdString numberText(double number) { return ValueFormat(L"%lu2%pr6%zs8").text(number); }
-
 OdString scaleOf(const OdDbPlotSettings::Settings& s) {
   const bool fits = s.flags & OdDbPlotSettings::kUseStandardScale && s.standardScale == 0;
   return fits ? OdString(Text{0, L"Scaled to fit"})
-              : numberText(s.scaleNumerator) + L":" + numberText(s.scaleDenominator);
+              : plainNumber(s.scaleNumerator, 6) + L":" + plainNumber(s.scaleDenominator, 6);
 }
 
 OdString orNone(const OdString& text) { return text.empty() || text == L"none_device" ? OdString(L"None") : text; }
@@ -29,7 +27,8 @@ OdString paperOf(const OdDbLayout& sheet) {
   OdGeVector2d size(sheet.settings().paperWidth, sheet.settings().paperHeight);
   if (!(size.x > 0 && size.y > 0) && !sheet.modelType())
     size = (sheet.space().limitsMax - sheet.space().limitsMin) * (sheet.plotPaperUnits() == 0 ? 25.4 : 1);
-  return size.x > 0 && size.y > 0 ? numberText(size.x) + L" x " + numberText(size.y) + L" mm" : OdString(L"None");
+  return size.x > 0 && size.y > 0 ? plainNumber(size.x, 6) + L" x " + plainNumber(size.y, 6) + L" mm"
+                                  : OdString(L"None");
 }
 
 struct LayoutField {

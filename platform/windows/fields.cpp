@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "core/needed_precision.h"
 #include "core/units.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
@@ -65,14 +64,13 @@ FieldRule<int> CPwUiDialog::count(int least, int most) {
 
 FieldRule<double> CPwUiDialog::distance() {
   return {[](const OdString& text, double& value) { return kvdbDisToF(text, kCurrentUnit, value) == RTNORM; },
-          [](double value) { return kvdbRToS(value, kCurrentUnit, neededPrecision(value)); }};
+          [](double value) { return fullDistanceText(value); }};
 }
 
 FieldRule<double> CPwUiDialog::number(double least, double most) {
   const auto read = [](const OdString& text, double& value) { return kvdbDisToF(text, kDecimal, value) == RTNORM; };
-  return FieldRule<double>{read,
-                           [](double value) { return kvdbRToS(value, kDecimal, neededPrecision(value, kDecimal)); }}
-      .where([=](double value) { return value >= least && value <= most; });
+  return FieldRule<double>{read, [](double value) { return fullDistanceText(value, kDecimal); }}.where(
+      [=](double value) { return value >= least && value <= most; });
 }
 
 FieldRule<double> CPwUiDialog::direction() {

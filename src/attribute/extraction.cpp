@@ -11,7 +11,6 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/user_break.h"
-#include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/filer.h"
@@ -190,8 +189,7 @@ void RecordWriter::add(const ExtractField& field, OdString value, bool isQuoted)
 }
 
 void RecordWriter::addNumber(const ExtractField& field, double value) {
-  const TemporaryVariable zeros(L"DIMZIN", 0);
-  add(field, kvdbRToS(value, kDecimal, field.decimals), false);
+  add(field, distanceText(value, {kDecimal, field.decimals}), false);
 }
 
 bool RecordWriter::addValue(const ExtractField& field, const OdString& value) {

@@ -1,8 +1,8 @@
 // The command BASE: sets the base point at which this drawing is inserted into others.
 #include "app/command.h"
 #include "app/command_services.h"
-#include "core/length_unit.h"
 #include "core/translation.h"
+#include "core/units.h"
 #include "core/variables.h"
 #include "editor/input.h"
 #include "editor/output.h"

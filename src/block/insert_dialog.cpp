@@ -81,10 +81,8 @@ CKvInsertDlg::CKvInsertDlg(OdString block, OdString file)
     for (int id : {kScaleY, kScaleZ}) SetDlgItemText(id, GetDlgItemText(kScaleX));
   });
   on(EN_KILLFOCUS, {kScaleX, kScaleY, kScaleZ}, [this](int id) {  // changes "1/2" to 0.5, as for coordinates
-    constexpr int most = 8, noTrailingZeros = 8;
     double scale = 0;
-    if (distanceFromText(GetDlgItemText(id), scale))
-      SetDlgItemText(id, distanceText(scale, {kDecimal, most, noTrailingZeros}));
+    if (distanceFromText(GetDlgItemText(id), scale)) SetDlgItemText(id, plainNumber(scale, 8));
   });
 }
 

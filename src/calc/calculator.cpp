@@ -4,7 +4,6 @@
 #include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/units.h"
-#include "core/variables.h"
 
 namespace {
 
@@ -97,14 +96,13 @@ OdString exactNumberText(double value, double slack) {
 
 // Nine significant digits; scientific notation for very small and very large numbers, e.g. 1.5e+010.
 OdString CalContext::numberText(double value) const {
-  const TemporaryVariable zeros(L"DIMZIN", 8);
   const double size = std::abs(value);
   if (size == 0 || (size >= 1e-4 && size < 1e9)) {
-    const size_t point = kvdbRToS(value, kDecimal, 9).find(L'.');
+    const size_t point = plainNumber(value, 9).find(L'.');
     const int places = 9 - (point == OdString::npos ? -1 : int(point)) + (value < 0);
-    return kvdbRToS(value, unit_, std::max(0, places));
+    return distanceText(value, linearStyle(unit_, std::max(0, places)).withZeros(noTrailingZeros));
   }
-  OdString text = kvdbRToS(value, kScientific, 9);
+  OdString text = distanceText(value, {kScientific, 9, noTrailingZeros});
   size_t exponent = text.find(L'E');
   if (exponent != text.npos && text.size() - exponent == 4) text.insert(exponent + 2, L"0");
   if (text.find(L'.') != text.npos && exponent != text.npos) {

@@ -1,6 +1,5 @@
 #include "controls/live_page.h"
 
-#include "core/length_unit.h"
 #include "core/scoped_value.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -11,15 +10,6 @@
 #include "windows/property_combo_boxes.h"
 
 namespace {
-
-// Adds decimals, up to eight, if the drawing's precision would lose part of the value.
-OdString exactText(double value, int leastPlaces, auto write, auto read) {
-  for (int places = leastPlaces;; ++places) {
-    const OdString text = write(value, places);
-    double again = 0;
-    if (places >= 8 || (read(text, again) == RTNORM && std::abs(again - value) < 1e-9)) return text;
-  }
-}
 
 double stepOf(bool isDistance) {
   const int precision = shortVariable(L"LUPREC"), unit = lengthUnit();
@@ -50,23 +40,15 @@ bool LivePage::Numbers::read(const OdString& text, double& value) const {
 
 OdString LivePage::Numbers::show(double value) const {
   if (kind == kCount) return formatText(L"%d", int(value));
-  const int unit = kind == kFactor ? kDecimal : kCurrentUnit;
-  if (kind == kDistance || kind == kFactor) {
-    return exactText(
-        value, shortVariable(L"LUPREC"), [=](double x, int places) { return kvdbRToS(x, unit, places); },
-        [=](const OdString& text, double& x) { return kvdbDisToF(text, unit, x); });
+  if (kind == kDistance || kind == kFactor) return fullDistanceText(value, kind == kFactor ? kDecimal : kCurrentUnit);
+  // Adds decimals, up to eight, if the drawing's precision would lose part of the angle.
+  for (int places = shortVariable(L"AUPREC");; ++places) {
+    const bool isRaw = kind == kAngle;
+    const OdString text = isRaw ? kvdbRawAngToS(value, kCurrentUnit, places) : kvdbAngToS(value, kCurrentUnit, places);
+    double again = 0;
+    const HostStatus read = (isRaw ? kvdbRawAngToF : kvdbAngToF)(text, kCurrentUnit, again);
+    if (places >= 8 || (read == RTNORM && std::abs(std::remainder(again - value, Oda2PI)) < 1e-9)) return text;
   }
-  return exactText(
-      value, shortVariable(L"AUPREC"),
-      [this](double x, int places) {
-        return kind == kAngle ? kvdbRawAngToS(x, kCurrentUnit, places) : kvdbAngToS(x, kCurrentUnit, places);
-      },
-      [this, value](const OdString& text, double& x) {
-        const HostStatus status =
-            kind == kAngle ? kvdbRawAngToF(text, kCurrentUnit, x) : kvdbAngToF(text, kCurrentUnit, x);
-        x = value + std::remainder(x - value, Oda2PI);
-        return status;
-      });
 }
 
 void LivePage::addEdit(int id, std::function<OdString()> shown, std::function<bool()> isWrong) {

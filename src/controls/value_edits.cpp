@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "core/length_unit.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/input.h"
@@ -89,8 +88,7 @@ bool CKvUiDimdoubleEdit::commitText() {
   }
   // Not allowed: show how the input was interpreted.
   if (double value; kvdbDisToF(typed, kCurrentUnit, value) == RTNORM) {
-    const TemporaryVariable noZeros(L"DIMZIN", 8);
-    SetWindowText(kvdbRToS(value, kCurrentUnit, 8));
+    SetWindowText(distanceText(value, linearStyle(kCurrentUnit, 8).withZeros(noTrailingZeros)));
     SetModify(true);
   }
   return typed.empty();

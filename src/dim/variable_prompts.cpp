@@ -9,6 +9,7 @@
 #include "database/styles/dimension_style.h"
 #include "editor/document.h"
 #include "prompts/block_names.h"
+#include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "windows/color_combo_box.h"
 
@@ -71,10 +72,9 @@ OdString colorDefault(int color) {
 }
 
 // Default values are shown in full, regardless of DIMZIN.
-OdString numberText(const DimVarRecord& variable, double value) {
-  const TemporaryVariable keptZeros(L"DIMZIN", 1);
-  if (std::wstring_view(variable.name) == L"DIMTP") return kvdbRToS(value);
-  return kvdbRToS(value, value > 1e7 ? kScientific : kDecimal);
+OdString defaultText(const DimVarRecord& variable, double value) {
+  if (std::wstring_view(variable.name) == L"DIMTP") return formatDistanceDimzin1(value);
+  return formatDistanceDimzin1(value, value > 1e7 ? kScientific : kDecimal);
 }
 
 }  // namespace
@@ -199,7 +199,7 @@ HostStatus DimVarPrompts::askRealValue(const DimVarRecord& variable, OdResBuf& v
   const SystemVariable& limits = *findVariable(variable.name);
   const bool mayBeNegative = limits.lowest < 0;
   const bool mayBeZero = limits.lowest <= 0 && limits.rule != VariableRule::kNotZero;
-  const OdString prompt = questionWith(numberText(variable, value.real()));
+  const OdString prompt = questionWith(defaultText(variable, value.real()));
   for (;;) {
     double number = value.real();
     kvedInitGet(0);

@@ -3,6 +3,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/views.h"
+#include "prompts/number_text.h"
 
 double heightFromPick(const OdGePoint3d& base, const OdGePoint3d& pick, const OdGeVector3d& up) {
   const OdGeVector3d view = lmutads::getCurViewDirection();
@@ -18,8 +19,8 @@ double heightFromPick(const OdGePoint3d& base, const OdGePoint3d& pick, const Od
 
 OdString withOffer(const OdString& prompt, double offered, bool hasZeros) {
   if (std::abs(offered) < 1e-5) return prompt + L": ";
-  const TemporaryVariable zeros(L"DIMZIN", hasZeros ? 1 : shortVariable(L"DIMZIN"));
-  return prompt + L" <" + lmutads::formatRealOf3dsolid(offered) + L">: ";
+  const int unit = std::abs(offered) >= 1e11 ? int(kScientific) : -1;
+  return prompt + L" <" + (hasZeros ? formatDistanceDimzin1(offered, unit) : kvdbRToS(offered, unit)) + L">: ";
 }
 
 int SizeDrag::ask(Asked asked, const OdString& prompt, const OdGePoint3d& base, double offered, bool mayBeZero) {

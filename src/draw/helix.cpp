@@ -5,13 +5,13 @@
 #include "app/remembered.h"
 #include "core/translation.h"
 #include "core/units.h"
-#include "core/variables.h"
 #include "drag/size_drag.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/jig.h"
 #include "editor/refusal.h"
 #include "entities/circle.h"
+#include "prompts/number_text.h"
 #include "solid/new_solid.h"
 
 namespace {
@@ -41,10 +41,7 @@ constexpr Remembered<double> lastRadius(L"g_KeyDefaultRadiusDoc", 1), lastHeight
     lastTurns(L"g_KeyDefaultTurnsDoc", 3), lastTurnHeight(L"g_KeyDefaultTurnHeightDoc", 0.25);
 constexpr Remembered<bool> lastTwist{L"g_KeyDefaultTwistDoc", true};  // counter-clockwise
 
-OdString text(double value) {
-  const TemporaryVariable shown(L"DIMZIN", 1);
-  return kvdbRToS(value, value >= 1e11 ? int(kScientific) : -1);
-}
+OdString text(double value) { return formatDistanceDimzin1(value, value >= 1e11 ? int(kScientific) : -1); }
 const wchar_t* twistName(bool counterClockwise) { return counterClockwise ? L"CCW" : L"CW"; }
 
 // Asks for distances and points, with a preview of the helix.

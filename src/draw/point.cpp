@@ -34,8 +34,8 @@ OdDbObjectId createPoint(const OdGePoint3d& ucsPoint) {
 }
 
 void showPointModes() {
-  const TemporaryVariable allZeros(L"DIMZIN", 0);
-  kvedPrompt(formatText(currentModes, shortVariable(L"PDMODE"), kvdbRToS(realVariable(L"PDSIZE"))));
+  const OdString size = distanceText(realVariable(L"PDSIZE"), linearStyle().withZeros(0));
+  kvedPrompt(formatText(currentModes, shortVariable(L"PDMODE"), size));
 }
 
 int PointCmd::execute() {

@@ -352,8 +352,7 @@ HostStatus CKvRectCmd::dragOtherCorner(const OdGePoint3d& corner, OdGePoint3d& o
 HostStatus CKvRectCmd::askRectangleArea(Rectangle& rectangle) {
   RectangleModes& now = modes();
   const int unit = shortVariable(L"LUNITS") == kScientific ? int(kScientific) : int(kDecimal);
-  const TemporaryVariable allZeros(L"DIMZIN", 1);
-  const OdString before = kvdbRToS(now.area, unit);
+  const OdString before = formatDistanceDimzin1(now.area, unit);
   for (;;) {
     kvedInitGet(kAnyText);
     double area = now.area;

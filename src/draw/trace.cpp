@@ -9,6 +9,7 @@
 #include "editor/jig.h"
 #include "editor/new_entity.h"
 #include "entities/solid.h"
+#include "prompts/number_text.h"
 
 namespace {
 
@@ -118,11 +119,7 @@ class CKvTraceCmd final : public RxCommand {
 
 HostStatus CKvTraceCmd::askTraceWidth() {
   chain_.width = realVariable(L"TRACEWID");
-  OdString before;
-  {
-    const TemporaryVariable shown(L"DIMZIN", 1);
-    before = kvdbRToS(chain_.width, chain_.width > 1e10 ? int(kScientific) : -1);
-  }
+  const OdString before = distanceToString(chain_.width, 1e10);
   kvedInitGet(kNoNegative);
   const HostStatus status = kvedGetDist(nullptr, formatText(askWidth, before), chain_.width);
   return status == RTNONE ? RTNORM : status;

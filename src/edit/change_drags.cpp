@@ -86,8 +86,7 @@ OdGePoint3d atHeightOf(const OdGePoint3d& place, const OdGePoint3d& point) {
 double ucsAngle(const OdDbEntity& entity) { return ecsAngle(ucsXDir(), entity.normal()); }
 
 OdString angleText(double rotation, const OdDbEntity& entity) {
-  const TemporaryVariable allZeros(L"DIMZIN", 0);
-  return kvdbAngToS(rotation - ucsAngle(entity));
+  return formatAngleDimzin0(rotation - ucsAngle(entity));
 }
 
 // ---- Circles and blocks ----

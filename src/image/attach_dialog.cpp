@@ -99,9 +99,9 @@ class CKvImageAttachReName final : public CKvUiDialog {
 };
 
 // Plain decimals for numbers of normal size, otherwise scientific notation.
-OdString shortNumber(double value, int precision) {
+OdString shortNumber(double value, int precision, int zeros = 8) {
   const bool isPlain = value == 0 || (value >= 0.0001 && value <= 10000);
-  return isPlain ? kvdbRToS(value, kDecimal, precision) : kvdbRToS(value, kScientific, 5).lower();
+  return distanceText(value, {isPlain ? kDecimal : kScientific, isPlain ? precision : 5, zeros}).lower();
 }
 
 OdString fileOf(const OdDbRasterImageDef& definition) {
@@ -184,9 +184,10 @@ void CKvImageAttachDlg::showFile() {
   SetDlgItemText(kHeight, shortNumber(shown.y, 5));
   constexpr double inch = 25.4;
   const auto resolution = [&](double millimeters, double width) {
-    const TemporaryVariable zeros(L"DIMZIN", 1);
-    if (millimeters <= 0) return formatText(resolutionText, shortNumber(width, 2), OdString(plainUnit)).trimLeft();
-    return formatText(resolutionText, shortNumber(inch / millimeters, 2), L"inch").trimLeft();
+    constexpr int withTrailingZeros = 1;
+    if (millimeters <= 0)
+      return formatText(resolutionText, shortNumber(width, 2, withTrailingZeros), OdString(plainUnit)).trimLeft();
+    return formatText(resolutionText, shortNumber(inch / millimeters, 2, withTrailingZeros), L"inch").trimLeft();
   };
   SetDlgItemText(kXResolution, resolution(pixelSize.x, size.x));
   SetDlgItemText(kYResolution, resolution(pixelSize.y, size.x));

@@ -2,7 +2,6 @@
 // one.
 #include "app/command.h"
 #include "core/displayed_path.h"
-#include "core/length_unit.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/units.h"

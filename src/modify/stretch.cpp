@@ -4,7 +4,6 @@
 #include "app/remembered.h"
 #include "core/translation.h"
 #include "core/units.h"
-#include "core/variables.h"
 #include "drag/drawn_preview.h"
 #include "drag/preview_entity.h"
 #include "editor/command_stack.h"
@@ -17,6 +16,7 @@
 #include "geometry/linear2d.h"
 #include "geometry/polygon.h"
 #include "geometry/tolerances.h"
+#include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "prompts/ucs_points.h"
 
@@ -255,11 +255,8 @@ HostStatus kvrxStretchCmd::dragFrom(const OdGePoint3d& base) {
 
 HostStatus kvrxStretchCmd::askVector() {
   const OdGePoint3d before = previousDisplacement.get();
-  OdString prompt;
-  {
-    const TemporaryVariable shown(L"DIMZIN", 1);
-    prompt = formatText(askDisplacement, kvdbRToS(before.x), kvdbRToS(before.y), kvdbRToS(before.z));
-  }
+  const OdString prompt = formatText(askDisplacement, formatDistanceDimzin1(before.x), formatDistanceDimzin1(before.y),
+                                     formatDistanceDimzin1(before.z));
   OdGePoint3d displacement = before;
   kvedInitGet(kNoLimits, displacementOption);
   const HostStatus status = kvedGetPoint(nullptr, prompt, displacement);

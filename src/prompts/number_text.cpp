@@ -1,13 +1,9 @@
 #include "prompts/number_text.h"
 
-#include "core/length_unit.h"
 #include "core/units.h"
-#include "core/variables.h"
 
 OdString formatDistanceDimzin1(double value, int unit, int precision) {
-  NumberStyle style = linearStyle(unit, precision);
-  style.dimzin = 1;
-  return distanceText(value, style);
+  return distanceText(value, linearStyle(unit, precision).withZeros(1));
 }
 
 OdString formatLinearDistance(double value) {
@@ -20,15 +16,11 @@ OdString formatLinearDistance(double value) {
 }
 
 OdString formatAngleDimzin0(double radians, int unit, int precision) {
-  const TemporaryVariable allZeros(L"DIMZIN", 0);
-  return kvdbAngToS(radians, unit, precision);
+  return directionText(radians, angularStyle(unit, precision).withZeros(0));
 }
 
 OdString distanceToString(double value, double threshold) {
   return formatDistanceDimzin1(value, std::abs(value) > threshold ? kScientific : kCurrentUnit);
 }
 
-OdString angleToStringDimzin(double angle) {
-  const TemporaryVariable allZeros(L"DIMZIN", 1);
-  return kvdbAngToS(angle);
-}
+OdString angleToStringDimzin(double angle) { return directionText(angle, angularStyle().withZeros(1)); }

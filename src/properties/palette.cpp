@@ -555,7 +555,7 @@ static OdString tipOf(const PropertyLine& line) {
 }
 
 // The calculator uses plain numbers: lengths in drawing units, angles in the current angle unit.
-static double plainNumber(PropertyKind kind, double value) {
+static double calculatorValue(PropertyKind kind, double value) {
   const bool isDirection = kind == PropertyKind::kAngle;
   if (!isDirection && kind != PropertyKind::kIncludedAngle) return value;
   if (isDirection) value = reduceAngle((value - realVariable(L"ANGBASE")) * (shortVariable(L"ANGDIR") ? -1 : 1));
@@ -575,7 +575,7 @@ static OdString plainText(const PropertyLine& line, const PropertyValue& held, c
   if (!valueFromText(line.kind, shown, now) || looksEqual(line.kind, now, held)) now = held;
   if (const int* whole = std::get_if<int>(&now)) now = double(*whole);
   const double* number = std::get_if<double>(&now);
-  return formatText(L"%.15g", number ? plainNumber(line.kind, *number) : 0.0);
+  return formatText(L"%.15g", number ? calculatorValue(line.kind, *number) : 0.0);
 }
 
 // Includes plot styles that only exist in the layout's plot style table.

@@ -307,8 +307,7 @@ bool CKvQuickCalcDlg::evaluate(const OdString& request, QuickValue* value) {
     const double feet = std::trunc(result.number / 12);
     shown = formatText(L"%.0f'%s\"", feet, exactNumberText(std::abs(result.number - 12 * feet), sumSlack));
   } else {
-    const TemporaryVariable zeros(L"DIMZIN", 8);
-    shown = kvdbRToS(result.number, kDecimal, 11);
+    shown = plainNumber(result.number, 11);
   }
   const bool isInserted = !request.empty() && request != L"cur" && !request.starts_with(L"textcal");
   if (isInserted && input.GetWindowText() != L"0")

@@ -320,9 +320,8 @@ bool CQcConvPanelWnd::convert(const OdString& typed) {
   }
   const std::vector<OdString>& keys = unitKeys(kind_);
   if (kvutCvUnit(value.number, keys[size_t(from_)], keys[size_t(to_)], result) != RTNORM) return false;
-  const TemporaryVariable zeros(L"DIMZIN", 8);
   value_ = typed;
-  converted_ = kvdbRToS(result, kDecimal, 11);
+  converted_ = plainNumber(result, 11);
   return true;
 }
 

@@ -6,7 +6,6 @@
 #include "calc/function.h"
 #include "core/translation.h"
 #include "core/units.h"
-#include "core/variables.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -113,7 +112,6 @@ bool writeResults(const std::vector<double>& values, const Texts& like) {
   if (status == RTNORM) {
     const OdGeVector3d offset = kvdbUcs2Wcs(point) - like[0].position;
     const Change change;
-    const TemporaryVariable zeros(L"DIMZIN", 8);
     for (size_t i = 0; i < values.size(); ++i) {
       auto text = newEntity<OdDbText>();
       text->setTextStyle(curDatabase()->textstyle());
@@ -121,7 +119,7 @@ bool writeResults(const std::vector<double>& values, const Texts& like) {
       const OdGeVector3d along = kvdbWcs2Ecs(ucsXDir(), text->normal());
       text->setRotation(std::atan2(along.y, along.x));
       text->setPosition(like[i].position + offset);
-      text->setTextString(kvdbRToS(values[i]));
+      text->setTextString(distanceText(values[i], linearStyle().withZeros(noTrailingZeros)));
       appendEntityToCurrentSpace(std::move(text));
     }
     return true;

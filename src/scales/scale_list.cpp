@@ -128,12 +128,10 @@ ScaleList buildDefaultScales(DefaultUnits units) {
 
 // ---- Texts ----
 
-static constexpr int noTrailingZeros = 8;  // DIMZIN
-
 OdString plainScaleNumber(double value) {
   constexpr int reliableDigits = 15;
   const int wholeDigits = value < 1 ? 0 : int(std::log10(value)) + 1;
-  return distanceText(value, {kDecimal, std::max(reliableDigits - wholeDigits, 0), noTrailingZeros});
+  return plainNumber(value, std::max(reliableDigits - wholeDigits, 0));
 }
 
 static OdString formatScaleNumber(double value) {

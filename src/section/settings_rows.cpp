@@ -10,6 +10,7 @@
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
 #include "hatch/pattern_type_dialog.h"
+#include "prompts/number_text.h"
 #include "section/layer_name_dialog.h"
 #include "windows/color_combo_box.h"
 #include "windows/message_box.h"
@@ -111,12 +112,7 @@ void SectionRows::number(const OdString& name, const Place& at, double Look::*pa
     if (distanceFromText(typed, value)) change([&](Look& look) { look.*part = value; }, at);
   };
   add(
-      name,
-      [=] {
-        const TemporaryVariable allZeros(L"DIMZIN", 0);
-        return kvdbRToS(at.look().*part);
-      },
-      isEditable ? put : Put());
+      name, [=] { return distanceText(at.look().*part, linearStyle().withZeros(0)); }, isEditable ? put : Put());
 }
 
 // Percentage from 0 to 100. Ignores input that isn't a number.
@@ -207,9 +203,9 @@ void SectionRows::hatch(const Place& at) {
     change([&](Look& changed) { changed.hatchAngle = isClockwise ? Oda2PI - value : value; }, at);
   };
   const Value shownAngle = [=] {
-    const TemporaryVariable base(L"ANGBASE", 0.0), allZeros(L"DIMZIN", 0);
+    const TemporaryVariable base(L"ANGBASE", 0.0);
     const double within = std::fmod(at.look().hatchAngle, Oda2PI);
-    return kvdbAngToS(within < 0 ? within + Oda2PI : within);
+    return formatAngleDimzin0(within < 0 ? within + Oda2PI : within);
   };
   add(angle, shownAngle, look.isHatched ? putAngle : Put());
   number(hatchScale, at, &Look::hatchScale, look.isHatched && look.patternType != 0);

@@ -137,8 +137,7 @@ OdString colorIndexName(int index) {
 }
 
 OdString formatFilterReal(double value) {
-  const TemporaryVariable allZeros(L"DIMZIN", shortVariable(L"DIMZIN") & ~8);
-  return kvdbRToS(value, kDecimal, 6);
+  return distanceText(value, {kDecimal, 6, shortVariable(L"DIMZIN") & ~noTrailingZeros});
 }
 
 void setFilterText(STRUCT_ELEMENT& line, const FilterItem& item) {

@@ -1,9 +1,9 @@
 // CONE and CYLINDER.
 #include "app/command.h"
-#include "core/units.h"
 #include "core/variables.h"
 #include "editor/refusal.h"
 #include "geometry/tolerances.h"
+#include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "solid/base_circle.h"
 #include "solid/new_solid.h"
@@ -248,8 +248,7 @@ HostStatus ConeCommand::askAxis() {
 // A radius of 0 makes a point, and is offered again the next time.
 HostStatus ConeCommand::askTop(double height) {
   const double offered = lastTopRadius.get();
-  const TemporaryVariable zeros(L"DIMZIN", 1);
-  const OdString question = OdString(askTopRadius) + L" <" + kvdbRToS(offered) + L">: ";
+  const OdString question = OdString(askTopRadius) + L" <" + formatDistanceDimzin1(offered) + L">: ";
   const auto take = [&](const SizeDrag& at) {
     topRadius_ = at.isPicked() ? distanceFromAxis(at.point(), center_, axis_) : std::max(at.size(), 0.0);
   };

@@ -1,8 +1,7 @@
 #include "app/command.h"
-#include "core/units.h"
-#include "core/variables.h"
 #include "editor/refusal.h"
 #include "entities/circle.h"
+#include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "solid/base_circle.h"
 #include "solid/new_solid.h"
@@ -71,8 +70,7 @@ std::unique_ptr<OdDbEntity> CKvTorusCmd::solid(double tube) const {
 bool CKvTorusCmd::isThickEnough(double radius) const {
   if (radius < 1e-10) return refuse(noTube);
   if (ring_.radius >= 0 || -ring_.radius < radius) return true;
-  const TemporaryVariable zeros(L"DIMZIN", 1);
-  return refuse(tubeTooThin, kvdbRToS(ring_.radius), kvdbRToS(-ring_.radius));
+  return refuse(tubeTooThin, formatDistanceDimzin1(ring_.radius), formatDistanceDimzin1(-ring_.radius));
 }
 
 HostStatus CKvTorusCmd::askTubeRadius(double& radius) {

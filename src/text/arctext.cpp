@@ -3,7 +3,6 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "controls/entity_preview.h"
-#include "core/needed_precision.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -191,7 +190,7 @@ void CArcTextDlg::show(const Values& values) {
   for (int id : numberBoxes) {
     const double value = numberOf(given_, id);
     const int unit = id == kWidthFactor ? kDecimal : kCurrentUnit;
-    SetDlgItemText(id, shown_[id] = kvdbRToS(value, unit, neededPrecision(value, unit)));
+    SetDlgItemText(id, shown_[id] = fullDistanceText(value, unit));
   }
   constexpr int alignments[] = {kFit, kFit, kLeft, kRight, kCenter};
   for (int id : {kFit, kLeft, kRight, kCenter}) CheckDlgButton(id, id == alignments[values.alignment]);

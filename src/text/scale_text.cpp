@@ -4,7 +4,6 @@
 #include "app/remembered.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "core/needed_precision.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -68,8 +67,6 @@ OdString labelOf(const OdString& keyword) {
   }
   return {};
 }
-
-OdString heightText(double height) { return kvdbRToS(height, kCurrentUnit, neededPrecision(height)); }
 
 bool isAnnotative(const OdDbEntity& entity) { return getObjectAnnotative(&entity); }
 
@@ -230,7 +227,7 @@ HostStatus CKvScaleTextCmd::askNewHeight() {
   for (;;) {
     double height = usual;
     kvedInitGet(kNoZero | kNoNegative, heightOptions);
-    HostStatus status = kvedGetDist(nullptr, formatText(askHeight, heightText(usual)), height);
+    HostStatus status = kvedGetDist(nullptr, formatText(askHeight, fullDistanceText(usual)), height);
     if (status == RTCAN) return status;
     if (status == RTNORM || status == RTNONE) {
       scaleAll(HeightKind::kModel, height);
@@ -295,7 +292,7 @@ HostStatus CKvScaleTextCmd::byOption(const OdString& option, double usual) {
   const double factor = modelPerPaper(*curDatabase());
   value = usual / factor;
   kvedInitGet(kNoZero | kNoNegative);
-  const HostStatus status = kvedGetDist(nullptr, formatText(askPaperHeight, heightText(value)), value);
+  const HostStatus status = kvedGetDist(nullptr, formatText(askPaperHeight, fullDistanceText(value)), value);
   if (status != RTNORM && status != RTNONE) return RTNONE;
   scaleAll(HeightKind::kPaper, value);
   lastHeight.set(value * factor);

@@ -1,18 +1,15 @@
 #include "text/text_style_rules.h"
 
 #include "annotation/annotative.h"
-#include "core/length_unit.h"
-#include "core/needed_precision.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/styles/text_style.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
+#include "prompts/number_text.h"
 
-bool hasOnlyValidStyleNameChars(const OdString& name) {
-  return !name.empty() && !hasBadLetters(name);
-}
+bool hasOnlyValidStyleNameChars(const OdString& name) { return !name.empty() && !hasBadLetters(name); }
 
 bool normalizeStyleName(OdString& name) {
   if (shortVariable(L"EXTNAMES")) return name.size() < 256;
@@ -27,8 +24,7 @@ OdDbObjectId findTextStyleId(const OdString& name) {
 }
 
 static OdString withAllZeros(double value, int unit) {
-  const TemporaryVariable zeros(L"DIMZIN", 1);
-  return kvdbRToS(value, unit, neededPrecision(value, unit));
+  return formatDistanceDimzin1(value, unit, neededPrecision(value, unit));
 }
 
 OdString formatRealValue(double value) { return withAllZeros(value, kDecimal); }
@@ -42,10 +38,8 @@ OdString formatDistanceValue(double value) {
 
 // Uses degrees and minutes instead of surveyor's units, which are bearings.
 OdString formatAngleValue(double angle) {
-  const TemporaryVariable zeros(L"DIMZIN", 0);
-  constexpr int surveyor = 4, degreesAndMinutes = 1;
   const int unit = shortVariable(L"AUNITS");
-  return kvdbRawAngToS(angle, unit == surveyor ? degreesAndMinutes : unit);
+  return angleText(angle, angularStyle(unit == kSurveyor ? int(kDegMinSec) : unit).withZeros(0));
 }
 
 constexpr double degree = OdaPI / 180, full = 2 * OdaPI, steepest = 85 * degree, slack = 1e-12;

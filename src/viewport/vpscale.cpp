@@ -27,17 +27,19 @@ constexpr Text viewportScale{57018, L"\nViewport scale: "};
 void print(const OdDbViewport& viewport) {
   const double scale = viewport.viewHeight() / viewport.height();  // model units per paper unit
   const double length = scale * fullSizeFactor(*curDatabase());    // real length of one paper unit
-  const TemporaryVariable shortNumbers(L"DIMZIN", 8);
-  OdString text = length >= 1 ? L"1:" + kvdbRToS(length, kDecimal) : kvdbRToS(1 / length, kDecimal) + L":1";
-  const int units = shortVariable(L"LUNITS");
-  const TemporaryVariable precise(L"LUPREC", 8);
-  const OdString perFoot = kvdbRToS(12 / length, kArchitectural) + L" = 1'-0\"";
+  const int precision = shortVariable(L"LUPREC"), units = shortVariable(L"LUNITS");
+  OdString text = length >= 1 ? L"1:" + plainNumber(length, precision) : plainNumber(1 / length, precision) + L":1";
+  constexpr int mostPrecise = 8;
+  const auto inFeet = [](double inches, LinearUnit unit) {
+    return distanceText(inches, linearStyle(unit, mostPrecise).withZeros(noTrailingZeros));
+  };
+  const OdString perFoot = inFeet(12 / length, kArchitectural) + L" = 1'-0\"";
   const OdString name = nameOfScale(curDatabase(), 1 / scale);
   const bool isInFeet = name.find(L"\" = 1'-0\"") != name.npos && length != scale;
   if (isInFeet) text += L", " + name;
   if (name.starts_with(L"1:") && name.find(L' ') != name.npos) text = name;  // "1:50 m" in a drawing without a unit
   if (units == kArchitectural && !isInFeet) text += L", " + perFoot;
-  if (units == kEngineering) text += L", 1\" = " + kvdbRToS(length, kEngineering);
+  if (units == kEngineering) text += L", 1\" = " + inFeet(length, kEngineering);
   kvutPrintf(L"%s%s%s", OdString(viewportScale), text, tiltOf(viewport.view()));
 }
 
