@@ -120,12 +120,12 @@ static OdDbObjectId textAround(CPoint pixel, const OdGePoint3d& point) {
 static OdDbObjectId attributeAround(const OdDbBlockReference& block, const OdGePoint3d& point) {
   constexpr double reach = 2.5;  // in text heights, above and below
   for (const OdDbAttribute* attribute : block.attributes()) {
-    const OdDbLine way(attribute->position(), point);
+    const OdDbLine line(attribute->position(), point);
     const OdGeVector3d up = OdGeVector3d(OdGeVector3d::kYAxis).rotateBy(attribute->rotation(), OdGeVector3d::kZAxis);
     const bool isNear = std::abs((point - attribute->position()).dotProduct(up) / attribute->height() - 0.5) < reach;
     OdGePoint3dArray between;
     if (!isNear || attribute->isInvisible() || attribute->isConstant()) continue;
-    block.intersectWith(&way, OdDb::kOnBothOperands, between);
+    block.intersectWith(&line, OdDb::kOnBothOperands, between);
     if (between.isEmpty()) return attribute->objectId();
   }
   return {};

@@ -112,12 +112,12 @@ std::vector<Field> fieldsNow(const Typed& typed, size_t gripField, const std::op
 
   const OdGePoint3d at = asked ? underCursor(current, rules) : OdGePoint3d(current.cursor);
   const Form form(rules, typed);
-  const OdGeVector2d way = (at - form.origin).convert2d();
+  const OdGeVector2d offset = (at - form.origin).convert2d();
   const auto field = [&](int part, const OdString& shown) {
     const bool isActive = typed.active() == part;
     return Field{typed.parts[part].empty() ? shown : typed.parts[part], isActive, isActive && typed.from != typed.to};
   };
-  const OdString length = kvdbRToS(way.length()), angle = kvdbAngToS(way.angle());
+  const OdString length = kvdbRToS(offset.length()), angle = kvdbAngToS(offset.angle());
   if (rules.gives != PointRules::kPoint) {
     if (isFirst) return wordField(typed);
     return {field(0, rules.gives == PointRules::kAngle ? angle : length)};
@@ -125,7 +125,7 @@ std::vector<Field> fieldsNow(const Typed& typed, size_t gripField, const std::op
   if (form.isPolar) return {field(0, length), field(1, angle)};
   // A single number is a distance towards the cursor.
   if (!isFirst && !typed.text.empty() && isPlainNumber(typed)) return wordField(typed);
-  return {field(0, kvdbRToS(way.x)), field(1, kvdbRToS(way.y))};
+  return {field(0, kvdbRToS(offset.x)), field(1, kvdbRToS(offset.y))};
 }
 
 // "Specify next point or [Close/Undo]: " becomes "Specify next point": the command line shows the options.

@@ -124,8 +124,8 @@ void PaletteDock::put(Palette& palette, Side side) {
     if (palette.place.TopLeft() == usualCorner) giveFreePlace(palette);
     const auto hides = [&](const auto& other) {  // would cover another floating palette exactly
       if (other.get() == &palette || !other->frame || !other->isOpen()) return false;
-      const CPoint way = palette.place.TopLeft() - other->frame->whole().TopLeft();
-      return std::max(std::abs(way.x), std::abs(way.y)) < headingHeight;
+      const CPoint offset = palette.place.TopLeft() - other->frame->whole().TopLeft();
+      return std::max(std::abs(offset.x), std::abs(offset.y)) < headingHeight;
     };
     while (std::ranges::any_of(palettes_, hides)) palette.place.OffsetRect(headingHeight, headingHeight);
     palette.frame = std::make_unique<Frame>(*this, palette, main_);

@@ -252,7 +252,7 @@ void TextEditor::followCaret() {
                head = pixelOf(at.base + OdGeVector2d(0, at.height * 3 / 2));
   const CRect all = lettersOnScreen(), room = bar_.roomBeside(all, currentTile());
   // Scrolls the whole text into view if possible.
-  const auto way = [&](int from, int to, int first, int last, int low, int high) {
+  const auto offset = [&](int from, int to, int first, int last, int low, int high) {
     low += edge;
     high -= edge;
     const int needed = from < low ? low - from : to > high ? high - to : 0;
@@ -261,8 +261,8 @@ void TextEditor::followCaret() {
   };
   const auto [left, right] = std::minmax(foot.x, head.x);
   const auto [top, bottom] = std::minmax(foot.y, head.y);
-  const int across = way(left, right, all.left, all.right, room.left, room.right);
-  const int down = way(top, bottom, all.top, all.bottom, room.top, room.bottom);
+  const int across = offset(left, right, all.left, all.right, room.left, room.right);
+  const int down = offset(top, bottom, all.top, all.bottom, room.top, room.bottom);
   if (!across && !down) return;
   const OdGeVector3d by = lmtfScreen2World({double(across), double(down)}) - lmtfScreen2World({0, 0});
   const OdGeMatrix3d move = OdGeMatrix3d::translation(by);

@@ -16,12 +16,12 @@ double millisecondsOf(const std::function<void()>& work) {
 }
 
 // Offset between the centres of two views in the picture of `from`: right and down, in pixels.
-static OdGeVector2d wayTo(const OdGsView& view, const OdGsView& from) {
+static OdGeVector2d offsetTo(const OdGsView& view, const OdGsView& from) {
   const OdGePoint3d middle = from.worldToDeviceMatrix() * view.target();
   return OdGeVector2d(middle.x - from.width() / 2.0, from.height() / 2.0 - middle.y) * screenScale();
 }
 
-static bool looksAlongSameWay(const OdGsView& view, const OdGsView& old) {
+static bool looksInSameDirection(const OdGsView& view, const OdGsView& old) {
   return view.upVector().isEqualTo(old.upVector()) &&
          (view.position() - view.target()).isParallelTo(old.position() - old.target()) &&
          view.isPerspective() == old.isPerspective();
@@ -37,11 +37,11 @@ static bool isOnlyMoved(const OdGsView& view, const OdGsView& old, int& right, i
     return false;
   right = down = 0;
   if (view.isPerspective()) return view.target().isEqualTo(old.target());  // any offset changes the perspective
-  const OdGeVector2d way = wayTo(view, old), whole(std::round(way.x), std::round(way.y));
+  const OdGeVector2d offset = offsetTo(view, old), whole(std::round(offset.x), std::round(offset.y));
   constexpr double unseen = 0.05;
   right = int(whole.x);
   down = int(whole.y);
-  return (way - whole).length() <= unseen;
+  return (offset - whole).length() <= unseen;
 }
 
 ViewPicture::Through ViewPicture::throughViewport(const SpaceOnScreen& space) {
@@ -200,8 +200,8 @@ static Pixels roughPicture(const SpaceOnScreen& space, double patience) {
 void ViewPicture::begin() {
   const OdGsView& view = now_.view;
   const int scale = screenScale();
-  const bool isKnown = drawn_.block == now_.block && !changes_.isOtherDrawing && looksAlongSameWay(view, drawn_.view) &&
-                       drawing_.scale == scale && !drawing_.isEmpty();
+  const bool isKnown = drawn_.block == now_.block && !changes_.isOtherDrawing &&
+                       looksInSameDirection(view, drawn_.view) && drawing_.scale == scale && !drawing_.isEmpty();
   const bool isTurned = !isKnown && !drawing_.isEmpty() && drawn_.block == now_.block && !changes_.isOtherDrawing &&
                         view.faces && drawn_.view.faces == view.faces && cost_ > 2 * oneFrame &&
                         view.faces->colors != FaceStyle::kBackground;  // coarse contours take just as long
@@ -306,9 +306,9 @@ void ViewPicture::showPreview() {
   preview_ = Pixels(screenScale() * view.width(), screenScale() * view.height(), now_.options.background);
   preview_.scale = drawing_.scale;
   const double scale = view.pixelSize() / drawn_.view.pixelSize();
-  const OdGeVector2d way = wayTo(view, drawn_.view);
-  const double left = (drawing_.width - preview_.width * scale) / 2 + way.x,
-               top = (drawing_.height - preview_.height * scale) / 2 + way.y;
+  const OdGeVector2d offset = offsetTo(view, drawn_.view);
+  const double left = (drawing_.width - preview_.width * scale) / 2 + offset.x,
+               top = (drawing_.height - preview_.height * scale) / 2 + offset.y;
   std::vector<int> columns;
   for (int x = 0; x < preview_.width; ++x) columns.push_back(int(std::floor(left + x * scale)));
   const auto isOut = [&](int column) { return column < 0 || column >= drawing_.width; };

@@ -122,8 +122,8 @@ double settled(double size) {
   return std::abs(shorter - size) <= rounding * std::abs(size) ? shorter : size;
 }
 
-void resize(OdDbEntity& entity, double factor, double wayBack) {
-  const auto resized = [&](double size) { return settled(factor > 1 ? size * factor : size / wayBack); };
+void resize(OdDbEntity& entity, double factor, double reverseFactor) {
+  const auto resized = [&](double size) { return settled(factor > 1 ? size * factor : size / reverseFactor); };
   if (auto* text = castTo<OdDbText>(&entity)) {
     const double height = resized(text->height()), widthFactor = text->widthFactor();
     text->resizeAnnotation(factor);

@@ -145,8 +145,8 @@ std::vector<OdDbArcAlignedText::Letter> OdDbArcAlignedText::letters() const {
   for (const auto& [letter, width] : widths) {
     // Text facing outwards runs clockwise from the end of the arc, text facing inwards
     // counter-clockwise from its start.
-    const double way = (start + width / 2) / radius;
-    const double angle = outward ? v.startAngle + sweep - way : v.startAngle + way;
+    const double turn = (start + width / 2) / radius;
+    const double angle = outward ? v.startAngle + sweep - turn : v.startAngle + turn;
     const double rotation = outward ? angle - OdaPI2 : angle + OdaPI2;
     const OdGePoint3d foot = v.center + (x * std::cos(angle) + y * std::sin(angle)) * radius;
     const OdGeVector3d along = x * std::cos(rotation) + y * std::sin(rotation);

@@ -331,8 +331,10 @@ static bool findPlace(const OdDbOsnapPointRef& reference, bool geometryMoved, co
 static bool wasMovedWhole(const OdDbDimension& dimension) {
   const auto* before = castTo<OdDbDimension>(objectBeforeCommand(dimension.objectId()));
   if (!before || !before->associationPoint(0)) return false;
-  const OdGeVector3d way = *dimension.associationPoint(0) - *before->associationPoint(0);
-  const auto wentAlong = [&](const OdGePoint3d& now, const OdGePoint3d& then) { return isSamePlace(now, then + way); };
+  const OdGeVector3d offset = *dimension.associationPoint(0) - *before->associationPoint(0);
+  const auto wentAlong = [&](const OdGePoint3d& now, const OdGePoint3d& then) {
+    return isSamePlace(now, then + offset);
+  };
   for (int i = 1; dimension.associationPoint(i); ++i)
     if (!wentAlong(*dimension.associationPoint(i), *before->associationPoint(i))) return false;
   return !isSamePlace(*dimension.associationPoint(0), *before->associationPoint(0)) &&

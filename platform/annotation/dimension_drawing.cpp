@@ -296,21 +296,21 @@ std::shared_ptr<DimensionPicture> DimensionDrawing::finish() {
   return picture_;
 }
 
-void DimensionDrawing::leaderToText(OdGePoint2d from, OdGeVector2d way, double length) {
-  const double angle = textAngle(way.angle(), false);
+void DimensionDrawing::leaderToText(OdGePoint2d from, OdGeVector2d direction, double length) {
+  const double angle = textAngle(direction.angle(), false);
   const OdGeVector2d x = unitAt(angle), y = x.perpVector();
-  const double rise = way.dotProduct(y), hook = std::abs(rise) < 1e-6 ? 0 : arrowSize;
-  const OdGeVector2d onwards = way.dotProduct(x) < -1e-9 ? -x : x;
+  const double rise = direction.dotProduct(y), hook = std::abs(rise) < 1e-6 ? 0 : arrowSize;
+  const OdGeVector2d onwards = direction.dotProduct(x) < -1e-9 ? -x : x;
   const int above = dimension_.dimtad();
   // Offset from the end of the line to the centre of the text.
   const OdGeVector2d toMiddle =
       onwards * (gap + width_ / 2) + y * (above ? (above == 4 ? -1 : 1) * (gap + height_ / 2) : 0);
-  OdGePoint2d knee = from + way * length, end = knee + onwards * hook;
+  OdGePoint2d knee = from + direction * length, end = knee + onwards * hook;
   if (!dimension_.isUsingDefaultTextPosition()) {
     // The line keeps its direction up to the height of the text. Without enough space, the bend is moved.
     end = textPlace() - toMiddle;
-    const double along = hook ? (end - from).dotProduct(y) / rise : (end - from).dotProduct(way);
-    knee = along > 0 ? from + way * along : end;
+    const double along = hook ? (end - from).dotProduct(y) / rise : (end - from).dotProduct(direction);
+    knee = along > 0 ? from + direction * along : end;
     if (along > 0 && (end - knee).dotProduct(onwards) < hook) end = knee + onwards * hook;
   }
   line(kDimensionLine, from, knee);

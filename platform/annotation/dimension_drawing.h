@@ -60,9 +60,9 @@ class DimensionDrawing {
   // Distance of a moved text from the path, positive to its left. Nonzero only if DIMTMOVE makes the
   // dimension line follow the text.
   double movedTextOffset(const DimensionPath& path, int outside);
-  // Draws a line from `from` to the text: in direction `way`, or to the position chosen by the user. Horizontal text
-  // gets a short horizontal segment before it.
-  void leaderToText(OdGePoint2d from, OdGeVector2d way, double length);
+  // Draws a line from `from` to the text: in the given direction, or to the position chosen by the user. Horizontal
+  // text gets a short horizontal segment before it.
+  void leaderToText(OdGePoint2d from, OdGeVector2d direction, double length);
 
   double textWidth() const { return width_; }
   // Readable angle, from the direction given by DIMTXTDIRECTION.

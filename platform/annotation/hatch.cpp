@@ -181,9 +181,9 @@ OdResult OdDbHatch::removeAssocObjIds() {
   return eOk;
 }
 
-void OdDbHatch::followText(OdDbObjectId text, const OdGeMatrix3d& way) {
+void OdDbHatch::followText(OdDbObjectId text, const OdGeMatrix3d& transform) {
   assertWriteEnabled();
-  const OdGeMatrix3d toWorld = planeToWorld(), map = toWorld.inverse() * way * toWorld;
+  const OdGeMatrix3d toWorld = planeToWorld(), map = toWorld.inverse() * transform * toWorld;
   for (Loop& loop : loops_) {
     if (!(loop.type & kTextbox) || !loop.boundaries.contains(text)) continue;
     for (auto& edge : loop.edges) edge = transformedEdge(*edge, map);
@@ -588,8 +588,8 @@ bool OdDbHatch::drawFilling(OdGiWorldDraw* draw) const {
   }
   if (gradient_) {
     OdGiGradient gradient{gradient_->name, gradient_->angle, gradient_->shift ? 0.5 : 0, {}};
-    const OdGeVector3d way = toWorld * OdGeVector3d(std::cos(gradient.angle), std::sin(gradient.angle), 0);
-    if (std::hypot(way.x, way.y) > 1e-9) gradient.angle = std::atan2(way.y, way.x);
+    const OdGeVector3d direction = toWorld * OdGeVector3d(std::cos(gradient.angle), std::sin(gradient.angle), 0);
+    if (std::hypot(direction.x, direction.y) > 1e-9) gradient.angle = std::atan2(direction.y, direction.x);
     for (const auto& [position, color] : gradient_->colors) gradient.colors.push_back({position, color});
     area(std::move(gradient));
     return true;

@@ -136,7 +136,7 @@ class OdDbHatch : public OdDbEntity {
   OdResult setAssocObjIdsAt(int loop, const OdDbObjectIdArray& ids);
   OdResult removeAssocObjIds();
   // Moves the gap that the hatch leaves for a text together with the text.
-  void followText(OdDbObjectId text, const OdGeMatrix3d& way);
+  void followText(OdDbObjectId text, const OdGeMatrix3d& transform);
 
   // ---- Results ----
   // Returns eHatchTooDense if the pattern needs more lines than HPMAXLINES; the hatch is then drawn solid.

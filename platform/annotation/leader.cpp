@@ -28,8 +28,8 @@ const bool OdDbLeader::registered_ = [] {
 // ---- Vertices ----
 
 static bool isSameInPlane(const OdGePoint3d& a, const OdGePoint3d& b, const OdGeVector3d& normal) {
-  const OdGeVector3d way = b - a;
-  return (way - normal * way.dotProduct(normal)).isZeroLength();
+  const OdGeVector3d offset = b - a;
+  return (offset - normal * offset.dotProduct(normal)).isZeroLength();
 }
 
 OdResult OdDbLeader::appendVertex(const OdGePoint3d& point) {
@@ -146,8 +146,8 @@ OdResult OdDbLeader::evaluateLeader() {
   textHeight_ = height;
   textWidth_ = width;
   hookIsCodirectional_ = comesFromLeft;
-  const OdGeVector3d way = end - before;
-  const double slope = std::atan2(std::abs(way.dotProduct(y)), std::abs(way.dotProduct(x)));
+  const OdGeVector3d offset = end - before;
+  const double slope = std::atan2(std::abs(offset.dotProduct(y)), std::abs(offset.dotProduct(x)));
   hasHook_ = slope > 15 * OdaPI / 180;
   return eOk;
 }
@@ -197,9 +197,9 @@ void OdDbLeader::followUp() {
     const OdGePoint3d end = lastVertex();
     if (std::exchange(isMirrored_, false) && !isMovedAlone) keepTextAbove();
     if (evaluateLeader() || !isMovedAlone) return;
-    const OdGeVector3d way = end - lastVertex();  // the user has moved it, so it stays there
-    offset_ += way;
-    blockOffset_ += way;
+    const OdGeVector3d moved = end - lastVertex();  // the user has moved it, so it stays there
+    offset_ += moved;
+    blockOffset_ += moved;
     evaluateLeader();
   } else {
     assertWriteEnabled();
@@ -210,7 +210,7 @@ void OdDbLeader::followUp() {
 
 // ---- The line ----
 
-OdGePoint3dArray OdDbLeader::way() const {
+OdGePoint3dArray OdDbLeader::fullPath() const {
   OdGePoint3dArray points;
   points.insert(points.end(), vertices_.begin(), vertices_.end());
   const double underline = shownType() == kMText && dimtad() ? textWidth_ + std::abs(dimgap()) * scale() : 0;
@@ -227,7 +227,7 @@ OdGePoint3dArray OdDbLeader::way() const {
 }
 
 std::unique_ptr<OdGeCurve3d> OdDbLeader::getGeCurve() const {
-  const OdGePoint3dArray points = way();
+  const OdGePoint3dArray points = fullPath();
   if (points.size() < 2) return nullptr;
   if (isSplined_ && points.size() > 2)
     return std::make_unique<OdGeNurbCurve3d>(points, OdGeVector3d(), OdGeVector3d(), false, false);
@@ -268,7 +268,7 @@ OdResult OdDbLeader::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) cons
 
 OdDbEntityArray OdDbLeader::parts() const {
   OdDbEntityArray parts;
-  OdGePoint3dArray points = way();
+  OdGePoint3dArray points = fullPath();
   if (points.size() < 2) return parts;
   EntityProperties look = properties();
   if (!dimclrd().isByBlock()) look.color = dimclrd().entityColor();

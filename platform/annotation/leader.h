@@ -78,7 +78,7 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   double arrowSize() const { return hasArrow_ ? dimasz() * scale() : 0; }
   void keepTextAbove();
   OdGeVector3d offsetAlong(const OdGeVector3d& x, const OdGeVector3d& y) const;
-  OdGePoint3dArray way() const;  // the vertices, plus the hook line and the line under the text
+  OdGePoint3dArray fullPath() const;  // the vertices, plus the hook line and the line under the text
   OdDbEntityArray parts() const;
   static void completeLinks(OdDbDatabase* database);
   static const bool registered_;

@@ -19,8 +19,8 @@ LinearDimension::Feet LinearDimension::feet() const {
   const OdGePoint2d line = inPlane(dimLine_);
   const double slope = feet.along.crossProduct(feet.extension);
   for (int i : {0, 1}) {
-    const double way = std::abs(slope) > 1e-10 ? (line - feet.from[i]).crossProduct(feet.extension) / slope : 0;
-    feet.at[i] = line - feet.along * way;
+    const double distance = std::abs(slope) > 1e-10 ? (line - feet.from[i]).crossProduct(feet.extension) / slope : 0;
+    feet.at[i] = line - feet.along * distance;
   }
   return feet;
 }
@@ -147,9 +147,9 @@ OdResult OdDbRotatedDimension::dxfInFields(OdDbDxfFiler& filer) {
 // ---- Aligned ----
 
 OdGeVector2d OdDbAlignedDimension::direction() const {
-  const OdGeVector2d way = inPlane(xLine2_) - inPlane(xLine1_);
+  const OdGeVector2d offset = inPlane(xLine2_) - inPlane(xLine1_);
   const double level = -horizontalRotation();
-  return way.length() > 1e-9 ? way / way.length() : OdGeVector2d(std::cos(level), std::sin(level));
+  return offset.length() > 1e-9 ? offset / offset.length() : OdGeVector2d(std::cos(level), std::sin(level));
 }
 
 OdDbDimension::RelativePlacement OdDbAlignedDimension::relativePlacement() const {

@@ -98,14 +98,14 @@ void OdDbMLeader::turnText() {
   if (!textFollowsLeader() || leaders_.size() != 1 || lineCount() == 0) return;
   Leader& leader = leaders_[0];
   if (leader.lines[0].points.empty()) return;
-  OdGeVector3d way = leader.landing - leader.lines[0].points.back();
-  way -= normal() * way.dotProduct(normal());
-  if (way.isZeroLength()) return;
-  way.normalize();
+  OdGeVector3d direction = leader.landing - leader.lines[0].points.back();
+  direction -= normal() * direction.dotProduct(normal());
+  if (direction.isZeroLength()) return;
+  direction.normalize();
   const bool isTurnedBack =
-      look_.textAngle == MLeaderLook::kReadable && way.dotProduct(ecsDirection(0, normal())) < -1e-9;
-  text_.setDirection(isTurnedBack ? -way : way);
-  leader.direction = way;
+      look_.textAngle == MLeaderLook::kReadable && direction.dotProduct(ecsDirection(0, normal())) < -1e-9;
+  text_.setDirection(isTurnedBack ? -direction : direction);
+  leader.direction = direction;
   if (look_.alignment != MLeaderLook::kCenter) alignText(isTurnedBack ? MLeaderLook::kRight : MLeaderLook::kLeft);
   moveContent(leader.landing - contentEnd(leader));
 }

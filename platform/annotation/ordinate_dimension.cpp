@@ -36,44 +36,44 @@ void OdDbOrdinateDimension::updateDerivedPoints() {
   if (!isTextJustMoved() || dimtmove() == 2) return;
   DimensionDrawing drawing(*this);
   const OdGePoint2d place = drawing.textPlace();
-  OdGeVector2d way = axis(!usesX_);
-  if ((place - inPlane(defining_)).dotProduct(way) < 0) way = -way;
-  leaderEnd_ = fromPlane(place - textPlacement(drawing, way).fromLeader);
+  OdGeVector2d direction = axis(!usesX_);
+  if ((place - inPlane(defining_)).dotProduct(direction) < 0) direction = -direction;
+  leaderEnd_ = fromPlane(place - textPlacement(drawing, direction).fromLeader);
   useDefaultTextPosition();
 }
 
 OdDbOrdinateDimension::TextPlacement OdDbOrdinateDimension::textPlacement(const DimensionDrawing& drawing,
-                                                                          OdGeVector2d way) const {
+                                                                          OdGeVector2d direction) const {
   TextPlacement text;
-  text.angle = drawing.textAngle(way.angle(), true);
+  text.angle = drawing.textAngle(direction.angle(), true);
   const OdGeVector2d x(std::cos(text.angle), std::sin(text.angle));
-  const double across = std::abs(way.crossProduct(x)), height = drawing.textHeightInAll();
-  const double along = (drawing.textWidth() * std::abs(way.dotProduct(x)) + height * across) / 2;
+  const double across = std::abs(direction.crossProduct(x)), height = drawing.textHeightInAll();
+  const double along = (drawing.textWidth() * std::abs(direction.dotProduct(x)) + height * across) / 2;
   text.isUnderlined =
       dimtmove() != 2 && dimtad() && std::abs(textRotation()) <= 1e-10 && drawing.hasText() && across < 1e-6;
   const double above = text.isUnderlined ? (dimtad() == 4 ? -1 : 1) * (drawing.gap + height / 2) : 0;
-  text.fromLeader = way * (drawing.gap + along) + x.perpVector() * above;
+  text.fromLeader = direction * (drawing.gap + along) + x.perpVector() * above;
   return text;
 }
 
 void OdDbOrdinateDimension::drawParts(DimensionDrawing& drawing) const {
   constexpr auto kLine = DimensionDrawing::kExtension2;  // uses the linetype DIMLTEX2
   const OdGePoint2d from = inPlane(defining_), to = inPlane(leaderEnd_);
-  OdGeVector2d way = axis(!usesX_);
-  double length = (to - from).dotProduct(way);
+  OdGeVector2d direction = axis(!usesX_);
+  double length = (to - from).dotProduct(direction);
   if (length < 0) {
-    way = -way;
+    direction = -direction;
     length = -length;
   }
   const double a = drawing.arrowSize;
-  const TextPlacement text = textPlacement(drawing, way);
+  const TextPlacement text = textPlacement(drawing, direction);
 
   // Straight, or with two bends if the text is offset.
-  const bool isStraight = to.isEqualTo(from + way * length, OdGeTol(1e-9));
-  const OdGePoint2d first = isStraight ? to : from + way * (length > a * 6 ? length - a * 4 : a * 2);
-  const OdGePoint2d second = isStraight ? to : to - way * (a * 2);
+  const bool isStraight = to.isEqualTo(from + direction * length, OdGeTol(1e-9));
+  const OdGePoint2d first = isStraight ? to : from + direction * (length > a * 6 ? length - a * 4 : a * 2);
+  const OdGePoint2d second = isStraight ? to : to - direction * (a * 2);
   if (!dimse1()) {
-    const OdGePoint2d knees[] = {from + way * drawing.extensionOffset, first, second, to};
+    const OdGePoint2d knees[] = {from + direction * drawing.extensionOffset, first, second, to};
     for (int i = 0; i < 3; ++i) {
       if (knees[i].distanceTo(knees[i + 1]) < 1e-9) continue;
       drawing.line(kLine, knees[i], knees[i + 1]);
@@ -81,7 +81,7 @@ void OdDbOrdinateDimension::drawParts(DimensionDrawing& drawing) const {
     }
   }
   if (text.isUnderlined && !dimse1()) {
-    drawing.line(kLine, to, to + way * (drawing.gap + drawing.textWidth()));
+    drawing.line(kLine, to, to + direction * (drawing.gap + drawing.textWidth()));
     drawing.numberLine(0);
   }
   drawing.placeText(isUsingDefaultTextPosition() ? to + text.fromLeader : drawing.textPlace(), text.angle);

@@ -39,7 +39,7 @@ class OdDbOrdinateDimension : public OdDbDimension {
     OdGeVector2d fromLeader;  // from the end of the leader to the centre of the text
   };
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
-  TextPlacement textPlacement(const DimensionDrawing& drawing, OdGeVector2d way) const;
+  TextPlacement textPlacement(const DimensionDrawing& drawing, OdGeVector2d direction) const;
   OdGeVector2d axis(bool x) const;
   void updateDerivedPoints() override;
 

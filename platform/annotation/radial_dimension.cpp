@@ -15,25 +15,25 @@ void RoundDimension::drawRound(DimensionDrawing& drawing, OdGePoint2d from, OdGe
   const OdGePoint2d tip = inPlane(chord_);
   const double length = tip.distanceTo(from), radius = tip.distanceTo(center);
   if (length < 1e-9) return drawing.placeText(tip, drawing.textAngle(0, false));
-  const OdGeVector2d way = (tip - from) / length;
-  const DimensionPath path(from, way, length);
+  const OdGeVector2d direction = (tip - from) / length;
+  const DimensionPath path(from, direction, length);
   const double arrow = drawing.arrowLength(1);
   const double needed = drawing.textWidth() + drawing.gap * 2 + arrow * (isDiameter ? 2 : 1);
   const bool isOutside = isUsingDefaultTextPosition() ? length < needed && !dimtix()
                                                       : drawing.hasText() && path.nearest(drawing.textPlace()) > length;
   if (isOutside && dimcen() != 0) drawing.centerMark(center, radius);
-  const double angle = drawing.textAngle(way.angle(), false);
-  const bool isLevel = std::abs(std::sin(angle - way.angle())) > 1e-6;  // the text isn't aligned with the line
+  const double angle = drawing.textAngle(direction.angle(), false);
+  const bool isLevel = std::abs(std::sin(angle - direction.angle())) > 1e-6;  // the text isn't aligned with the line
   if (isOutside && isLevel) {
-    const OdGeVector2d pointing = isArrowFlipped(1) ? way : -way;
+    const OdGeVector2d pointing = isArrowFlipped(1) ? direction : -direction;
     drawing.arrow(1, tip, pointing);
-    drawing.leaderToText(isArrowFlipped(1) ? tip : tip + way * arrow, way, arrow * 2);
+    drawing.leaderToText(isArrowFlipped(1) ? tip : tip + direction * arrow, direction, arrow * 2);
     if (!dimtofl()) return;
     drawing.line(DimensionDrawing::kDimensionLine, from, tip);
     if (!isDiameter) return;
     const double tail = drawing.arrowLength(0);
-    drawing.arrow(0, from, way);
-    return drawing.line(DimensionDrawing::kDimensionLine, from - way * tail, from - way * (tail * 2));
+    drawing.arrow(0, from, direction);
+    return drawing.line(DimensionDrawing::kDimensionLine, from - direction * tail, from - direction * (tail * 2));
   }
   DimensionDrawing::SpanEnds ends;
   ends.hasArrow[0] = isDiameter && (!isOutside || dimtofl());
@@ -78,9 +78,10 @@ void RoundDimension::turnToText(const OdGePoint3d& middle) {
   DimensionDrawing drawing(*this);
   const OdGeVector2d toText = drawing.textPlace() - center;
   for (int i = 0; i < 3; ++i) {  // repeated, as text that is flipped to stay readable changes sides
-    const OdGeVector2d way = (inPlane(chord_) - center).normal();
-    const bool isLevel = std::abs(std::sin(drawing.textAngle(way.angle(), false) - way.angle())) > 1e-6;
-    const double stray = drawing.movedTextOffset({center, way, radius}, 0), usual = way.crossProduct(toText) - stray;
+    const OdGeVector2d direction = (inPlane(chord_) - center).normal();
+    const bool isLevel = std::abs(std::sin(drawing.textAngle(direction.angle(), false) - direction.angle())) > 1e-6;
+    const double stray = drawing.movedTextOffset({center, direction, radius}, 0),
+                 usual = direction.crossProduct(toText) - stray;
     if (isLevel || std::abs(stray) < 1e-9 || toText.length() < std::abs(usual) * 1.001) return;
     const double angle = toText.angle() - std::asin(usual / toText.length());
     chord_ = fromPlane(center + OdGeVector2d(std::cos(angle), std::sin(angle)) * radius);
@@ -205,27 +206,27 @@ STORED_BY_ROWS(OdDbDiametricDimension, OdDbDimension, L"AcDbDiametricDimension")
 void OdDbRadialDimensionLarge::drawParts(DimensionDrawing& drawing) const {
   constexpr auto kLine = DimensionDrawing::kDimensionLine;
   const OdGePoint2d center = inPlane(center_), tip = inPlane(chord_), start = inPlane(override_), jog = inPlane(jog_);
-  OdGeVector2d way = (tip - center).normal();
-  if ((start - tip).dotProduct(way) > 0) way = -way;  // the line starts outside the circle
+  OdGeVector2d direction = (tip - center).normal();
+  if ((start - tip).dotProduct(direction) > 0) direction = -direction;  // the line starts outside the circle
   // The jog connects the line through the override centre with the one through the true centre.
-  const double aside = way.crossProduct(start - tip);
-  const OdGeVector2d kink = OdGeVector2d(way).rotateBy(aside > 0 ? jogAngle_ : -jogAngle_);
-  const double slope = way.crossProduct(kink);
+  const double aside = direction.crossProduct(start - tip);
+  const OdGeVector2d kink = OdGeVector2d(direction).rotateBy(aside > 0 ? jogAngle_ : -jogAngle_);
+  const double slope = direction.crossProduct(kink);
   OdGePoint2d from = start;
   if (std::abs(aside) > 1e-9 && std::abs(slope) > 1e-9) {
-    const OdGePoint2d leaves = jog + kink * (way.crossProduct(start - jog) / slope);
-    from = jog + kink * (way.crossProduct(tip - jog) / slope);
+    const OdGePoint2d leaves = jog + kink * (direction.crossProduct(start - jog) / slope);
+    from = jog + kink * (direction.crossProduct(tip - jog) / slope);
     drawing.line(kLine, start, leaves);
     drawing.line(kLine, leaves, from);
   }
-  const double length = (tip - from).dotProduct(way);
+  const double length = (tip - from).dotProduct(direction);
   DimensionDrawing::SpanEnds ends;
   ends.hasArrow[0] = false;
   ends.isReversed = true;  // uses the flip flag of the first arrowhead
   if (length > 1e-9) {
-    drawing.span({from, way, length}, ends, 0);
+    drawing.span({from, direction, length}, ends, 0);
   } else {
-    drawing.placeText(tip, drawing.textAngle(way.angle(), true));
+    drawing.placeText(tip, drawing.textAngle(direction.angle(), true));
   }
   drawArc(drawing, center);
 }

@@ -269,9 +269,9 @@ struct ScaleRepresentationOf {  // friend of classes whose members aren't access
     const OdGeScale3d& own = reference.scale_;
     const OdGeScale3d told(look.real(41, own.sx), look.real(42, own.sy), look.real(43, own.sz));
     if (told == own) reference.scale_ = told;
-    const OdGeMatrix3d way =
+    const OdGeMatrix3d transform =
         OdGeMatrix3d::translation(place - before) * OdGeMatrix3d::rotation(reference.rotation_ - angle, normal, before);
-    reference.attributes_.change([&](OdDbEntity& attribute) { attribute.transformBy(way); });
+    reference.attributes_.change([&](OdDbEntity& attribute) { attribute.transformBy(transform); });
   }
 
   static OdResBufList leader(const OdDbEntity& entity) {

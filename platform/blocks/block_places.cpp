@@ -40,8 +40,8 @@ void BlockPlaces::keepTo(const ViewPrism& region, OdGeExtents3d box) {
   for (const OdGePoint2d& p : region.polygon) window.addPoint(p);
   for (const double x : {window.minPoint.x - box.maxPoint.x, window.maxPoint.x - box.minPoint.x})
     for (const double y : {window.minPoint.y - box.maxPoint.y, window.maxPoint.y - box.minPoint.y}) {
-      const OdGeVector2d way(x, y);
-      steps.addPoint({way.crossProduct(row) / area, column.crossProduct(way) / area});
+      const OdGeVector2d direction(x, y);
+      steps.addPoint({direction.crossProduct(row) / area, column.crossProduct(direction) / area});
     }
   const auto keep = [](EvenSteps& line, double first, double last) {
     constexpr double hair = 1e-6;

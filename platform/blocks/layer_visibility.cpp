@@ -59,8 +59,3 @@ LayerVisibility::Ignored::~Ignored() { innermost = before_; }
 
 LayerVisibility::Through::Through(OdDbObjectId viewport) : before_(std::exchange(lookedThrough, viewport)) {}
 LayerVisibility::Through::~Through() { lookedThrough = before_; }
-
-bool isAsPaper(const OdCmEntityColor& color) {
-  const OdCmEntityColor turns = OdCmEntityColor::fromIndex(7);
-  return color != turns && color.rgb() == turns.rgb();
-}

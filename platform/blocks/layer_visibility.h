@@ -43,6 +43,3 @@ class LayerVisibility {
   std::shared_ptr<Known> known_;
   OdDbObjectId layer_;  // layer of the reference, which applies to entities on layer "0"
 };
-
-// True colours that are white when printed as well; colour 7 becomes black there.
-bool isAsPaper(const OdCmEntityColor& color);

@@ -20,14 +20,14 @@ static std::unique_ptr<OdDbEntity> inBlock(const OdDbEntity& entity, const OdGeM
   return reference;
 }
 
-bool transformOrReplace(OdDbEntity& entity, const OdGeMatrix3d& way) {
-  const OdResult result = way.isEqualTo(OdGeMatrix3d::kIdentity) ? eOk : entity.transformBy(way);
+bool transformOrReplace(OdDbEntity& entity, const OdGeMatrix3d& transform) {
+  const OdResult result = transform.isEqualTo(OdGeMatrix3d::kIdentity) ? eOk : entity.transformBy(transform);
   if (!result) return true;
   std::unique_ptr<OdDbEntity> other;
   if (result == eProxyRefused) {
-    other = inBlock(entity, way);
+    other = inBlock(entity, transform);
   } else {
-    entity.getTransformedCopy(way, other);
+    entity.getTransformedCopy(transform, other);
   }
   if (!other) return false;
   entity.handOverTo(std::move(other), result != eProxyRefused, result != eProxyRefused);

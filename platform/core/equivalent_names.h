@@ -10,6 +10,3 @@ OdString composed(const OdString& name);  // Unicode NFC: one character per lett
 OdString visibleForm(const OdString& text, bool writesUnseen = false);
 OdString visibleName(std::wstring_view name);              // as it appears in a list, without blanks at the ends
 bool looksLike(std::wstring_view a, std::wstring_view b);  // ignores case
-
-// Cached for the current search round, since drawings name thousands of fonts.
-bool isInFolder(const OdString& folder, const OdString& name);

@@ -13,7 +13,7 @@
 void limitResources(size_t memory, size_t seconds = 0, size_t written = 0);
 
 // From now on the program can read only these paths and write only to files that are already open. It can't open
-// connections or start programs, except with kAnother. Further files are received through the standard input.
+// connections or start programs, except with kAllowed. Further files are received through the standard input.
 enum class ChildPrograms { kForbidden, kAllowed };
 void enterSandbox(const std::vector<std::filesystem::path>& readable, ChildPrograms starts = ChildPrograms::kForbidden);
 

@@ -1,10 +1,10 @@
 // The current space, layout and viewport of a drawing.
+#include "database/current_layout.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
 #include "database/follow_up.h"
 #include "database/header_variables.h"
-#include "database/last_layout.h"
 #include "database/layout.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/view_records.h"

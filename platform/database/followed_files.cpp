@@ -3,8 +3,7 @@
 #include <ranges>
 
 #include "core/displayed_path.h"
-#include "core/equivalent_names.h"
-#include "core/moved_file.h"
+#include "core/find_files.h"
 #include "core/network_disk.h"
 #include "core/profile.h"
 #include "core/real_path.h"

@@ -82,40 +82,40 @@ constexpr struct PointWord {
   std::wstring_view word;
   bool (*ask)(UcsPoint&) = nullptr;  // null: point filters
   Constructed gives = Constructed::kPoint;
-} ways[] = {{L"FROM", fromBase},
-            {L"M2P", halfway},
-            {L"MTP", halfway},
-            {L"TK", byTracking},
-            {L"TRACK", byTracking},
-            {L"TRACKING", byTracking},
-            {L"TT", marked, Constructed::kMark},
-            {L".X"},
-            {L".Y"},
-            {L".Z"},
-            {L".XY"},
-            {L".XZ"},
-            {L".YZ"}};
+} pointWords[] = {{L"FROM", fromBase},
+                  {L"M2P", halfway},
+                  {L"MTP", halfway},
+                  {L"TK", byTracking},
+                  {L"TRACK", byTracking},
+                  {L"TRACKING", byTracking},
+                  {L"TT", marked, Constructed::kMark},
+                  {L".X"},
+                  {L".Y"},
+                  {L".Z"},
+                  {L".XY"},
+                  {L".XZ"},
+                  {L".YZ"}};
 
-const PointWord* wayNamed(std::wstring_view typed) {
+const PointWord* findPointWord(std::wstring_view typed) {
   const auto isMeant = [&](const PointWord& one) {
     return equalNoCase(typed.substr(typed.starts_with(L'_')), one.word);
   };
-  const auto* way = std::ranges::find_if(ways, isMeant);
-  return way == std::end(ways) ? nullptr : way;
+  const auto* known = std::ranges::find_if(pointWords, isMeant);
+  return known == std::end(pointWords) ? nullptr : known;
 }
 
 }  // namespace
 
 Constructed constructPoint(std::wstring_view word, OdGePoint3d& point) {
-  const PointWord* way = wayNamed(word);
-  if (!way) return Constructed::kNoSuchWord;
+  const PointWord* known = findPointWord(word);
+  if (!known) return Constructed::kNoSuchWord;
   const Level level;
   if (level.isTooDeep) {
     showRefusal(Text{0, L"\nToo many nested point prompts."}, {});
     return Constructed::kGivenUp;
   }
   UcsPoint found;
-  if (!(way->ask ? way->ask(found) : byCoordinates(way->word, found))) return Constructed::kGivenUp;
+  if (!(known->ask ? known->ask(found) : byCoordinates(known->word, found))) return Constructed::kGivenUp;
   point = found;
-  return way->gives;
+  return known->gives;
 }

@@ -98,13 +98,14 @@ static std::optional<PixelMap> mapTo(const OdGsView& layer, const OdGeMatrix3d& 
                                      const OdGeMatrix3d& now) {
   if (layer.isPerspective() || view.isPerspective())
     return isSameView(layer, view) && placed == now ? std::optional(PixelMap{1, 0, 0, 0, 1, 0}) : std::nullopt;
-  const OdGeMatrix3d way = layer.worldToDeviceMatrix() * placed * now.inverse() * view.worldToDeviceMatrix().inverse();
-  const OdGeVector3d sight = way.column(2);
+  const OdGeMatrix3d transform =
+      layer.worldToDeviceMatrix() * placed * now.inverse() * view.worldToDeviceMatrix().inverse();
+  const OdGeVector3d sight = transform.column(2);
   if (!(sight.convert2d().length() <= 1e-6 * sight.length())) return {};
   // Pixel rows count downwards.
   const double height = view.height();
-  const PixelMap map{way[0][0],  -way[0][1], way[0][3] + way[0][1] * height,
-                     -way[1][0], way[1][1],  layer.height() - way[1][3] - way[1][1] * height};
+  const PixelMap map{transform[0][0],  -transform[0][1], transform[0][3] + transform[0][1] * height,
+                     -transform[1][0], transform[1][1],  layer.height() - transform[1][3] - transform[1][1] * height};
   return std::isfinite(map.scale() + map.x + map.y) && map.scale() > 0 ? std::optional(map) : std::nullopt;
 }
 

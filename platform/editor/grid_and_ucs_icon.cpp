@@ -40,8 +40,8 @@ OdGeExtents2d visibleArea(const OdGsView& view, const OdGeMatrix3d& plane) {
       // A tilted plane is visible up to the horizon; limit the distance.
       constexpr double farthest = 8;
       const OdGeVector3d ray = corner - eye;
-      const double way = ray.z == 0 ? farthest : -eye.z / ray.z;
-      area.addPoint((eye + ray * (way > 0 ? std::min(way, farthest) : farthest)).convert2d());
+      const double distance = ray.z == 0 ? farthest : -eye.z / ray.z;
+      area.addPoint((eye + ray * (distance > 0 ? std::min(distance, farthest) : farthest)).convert2d());
     }
   return area;
 }
@@ -49,7 +49,7 @@ OdGeExtents2d visibleArea(const OdGsView& view, const OdGeMatrix3d& plane) {
 enum GridFlags { kBeyondLimits = 1, kAdaptive = 2, kSubdivides = 4 };
 // Clips a line segment to a rectangle, ignoring Z. Returns false if nothing is left.
 bool clip(OdGePoint3d& from, OdGePoint3d& to, const OdGePoint2d& low, const OdGePoint2d& high) {
-  const OdGeVector3d way = to - from;
+  const OdGeVector3d offset = to - from;
   double begin = 0, end = 1;
   const auto keep = [&](double start, double step, double least, double most) {
     const double rounding = 1e-9 * (1 + std::abs(start));  // tolerance, so that lines on the border are drawn
@@ -59,9 +59,9 @@ bool clip(OdGePoint3d& from, OdGePoint3d& to, const OdGePoint2d& low, const OdGe
     end = std::min(end, std::max(a, b));
     return begin <= end;
   };
-  if (!keep(from.x, way.x, low.x, high.x) || !keep(from.y, way.y, low.y, high.y)) return false;
-  to = from + way * end;
-  from += way * begin;
+  if (!keep(from.x, offset.x, low.x, high.x) || !keep(from.y, offset.y, low.y, high.y)) return false;
+  to = from + offset * end;
+  from += offset * begin;
   return true;
 }
 

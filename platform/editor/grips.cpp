@@ -173,9 +173,9 @@ class GripJig final : public KvEdJig, KvEdInputPointMonitor {
   bool moves(const Stretched& object) const { return mode_ != kStretch || !object.grips.isEmpty(); }
   OdGeMatrix3d matrix() const;
   OdResult change(OdDbEntity& entity, const Stretched& object) const {
-    const OdGeVector3d way =
+    const OdGeVector3d offset =
         !hasNewBase_ && isAtGrip(to_, grip_) && session().typed.empty() ? OdGeVector3d() : to_ - base_;
-    return mode_ == kStretch ? moveGrips(entity, object.grips, way) : entity.transformBy(matrix());
+    return mode_ == kStretch ? moveGrips(entity, object.grips, offset) : entity.transformBy(matrix());
   }
   void apply(bool copies);
   bool isUnchanged() const;

@@ -167,11 +167,11 @@ HostStatus kvedGetDist(const OdGePoint3d* base, const OdString& text, double& di
   Prompt prompt(text);
   return measure(prompt, PointRules::kDistance, base, Text{0, L"\nA distance is required: a number or two points."},
                  distanceFromText, [&](const Measured& value) {
-                   OdGeVector3d way = value.to - value.from;
-                   if (prompt.has(kFlatDistance)) way.z = 0;
-                   const double length = value.typed ? value.number : way.length();
+                   OdGeVector3d offset = value.to - value.from;
+                   if (prompt.has(kFlatDistance)) offset.z = 0;
+                   const double length = value.typed ? value.number : offset.length();
                    if (!prompt.allows(length)) return false;
-                   if (!value.typed) noteHeightDifference(value.from, value.from + way);
+                   if (!value.typed) noteHeightDifference(value.from, value.from + offset);
                    distance = length;
                    return true;
                  });

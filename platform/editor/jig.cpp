@@ -200,9 +200,9 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
   if (!(controls & KvEdJig::kAccept3dPoints)) {
     value.point.z = rules().isLevel ? value.base.z : realVariable(L"ELEVATION");
   }
-  const OdGeVector3d way = value.point - value.base;
-  if (!value.typedNumber && wanted == Wanted::kDistance) value.number = way.length();
-  if (!value.typedNumber && wanted == Wanted::kAngle) value.number = way.convert2d().angle();
+  const OdGeVector3d offset = value.point - value.base;
+  if (!value.typedNumber && wanted == Wanted::kDistance) value.number = offset.length();
+  if (!value.typedNumber && wanted == Wanted::kAngle) value.number = offset.convert2d().angle();
   if (wanted != Wanted::kDistance) return value;
   const wchar_t* reason =
       reasonAgainst(value.number, controls & KvEdJig::kNoZeroAccepted, controls & KvEdJig::kNoNegativeAccepted);

@@ -7,16 +7,16 @@
 
 HostStatus kvedGetPoint(const UcsPoint* base, const OdString& prompt, UcsPoint& point);
 
-inline OdGePoint3d operator+(const UcsPoint& point, const OdGeVector3d& way) { return OdGePoint3d(point) + way; }
+inline OdGePoint3d operator+(const UcsPoint& point, const OdGeVector3d& offset) { return OdGePoint3d(point) + offset; }
 inline OdGeVector3d operator-(const UcsPoint& point, const OdGePoint3d& from) { return OdGePoint3d(point) - from; }
 
 // An angle from the UCS X axis, stored as a WCS direction.
 class UcsAngle {
  public:
-  UcsAngle(double angle = 0) : way_(kvdbUcs2Wcs(OdGeVector3d(std::cos(angle), std::sin(angle), 0))) {}
-  operator double() const { return kvdbWcs2Ucs(way_).convert2d().angle(); }
-  const OdGeVector3d& way() const { return way_; }  // WCS
+  UcsAngle(double angle = 0) : direction_(kvdbUcs2Wcs(OdGeVector3d(std::cos(angle), std::sin(angle), 0))) {}
+  operator double() const { return kvdbWcs2Ucs(direction_).convert2d().angle(); }
+  const OdGeVector3d& direction() const { return direction_; }  // WCS
 
  private:
-  OdGeVector3d way_;
+  OdGeVector3d direction_;
 };

@@ -84,8 +84,8 @@ OdGePoint3dArray pointsAlong(const SelectedObject& object, int modes) {
     if (segment && isInBlock) segment = segment->transformed(object.transform);
     const double length = segment && offersSnaps(*segment) ? segment->length() : 0;
     if (length <= 0) continue;
-    const auto add = [&](double way) {
-      points.append(segment->evalPoint(segment->paramAtLength(segment->getInterval().lowerBound(), way)));
+    const auto add = [&](double along) {
+      points.append(segment->evalPoint(segment->paramAtLength(segment->getInterval().lowerBound(), along)));
     };
     if (modes & kDistanceSnap && distance <= length) {
       add(distance);
@@ -364,11 +364,11 @@ OdGePoint3dArray crossingsNear(const EditorSession& session, const OdGePoint3d& 
     const OdGePlane level(toModel * point, toModel * ucsNormalVector());
     const auto there = cloneOf(line);
     if (there->transformBy(toModel) != eOk) return;
-    OdArray<OdGeCurve3dPtr> way;
-    there->addBoundaries(way, false);
+    OdArray<OdGeCurve3dPtr> boundaries;
+    there->addBoundaries(boundaries, false);
     for (const OdArray<OdGeCurve3dPtr>& curves : curvesToCross(objects)) {
       OdGePoint3dArray points;
-      addMeetings(curves, way, &level, points);
+      addMeetings(curves, boundaries, &level, points);
       for (const OdGePoint3d& p : points)
         if (offersSnaps({&p, 1})) crossings.append(toLayout * p);
     }

@@ -156,12 +156,12 @@ void addCrossings(const OdDbEntity& entity, const OdGePoint3d& from, const OdGeP
   // Intersections as seen on the screen are in the plane through the eye and the line, between its end points.
   const ViewPrism sight = ViewPrism::all(view);
   const OdGePoint2d start = sight.seen(from).convert2d();
-  const OdGeVector2d way = sight.seen(to).convert2d() - start;
+  const OdGeVector2d along = sight.seen(to).convert2d() - start;
   OdArray<OdGePoint3d> found;
   entity.intersectWith(&segment, OdDb::kExtendArg, screen, found);
   for (const OdGePoint3d& point : found) {
     if ((sight.toView * point).z >= sight.perspective.distance) continue;  // behind the camera
-    const double part = (sight.seen(point).convert2d() - start).dotProduct(way) / way.lengthSqrd();
+    const double part = (sight.seen(point).convert2d() - start).dotProduct(along) / along.lengthSqrd();
     if (part >= 0 && part <= 1) points.append(point);
   }
 }

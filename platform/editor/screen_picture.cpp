@@ -62,7 +62,7 @@ class Vectors final : public OdGiDrawable {
     const double pixel = view.height / screen.y, reach = std::hypot(screen.x, screen.y) / 2;
     for (size_t i = 0; i + 1 < rubberBand_.size(); ++i) {
       const OdGePoint3d from = rubberBand_[i];
-      const OdGeVector3d way = rubberBand_[i + 1] - from;
+      const OdGeVector3d offset = rubberBand_[i + 1] - from;
       const OdGePoint2d start = shownAt(from);
       const OdGeVector2d side = (shownAt(rubberBand_[i + 1]) - start) / pixel;
       const double length = side.length();
@@ -71,7 +71,8 @@ class Vectors final : public OdGiDrawable {
       const double middle = (view.center - start).dotProduct(side) / length / pixel;
       const double end = std::min(length, middle + reach);
       for (double at = std::floor(std::max(middle - reach, 0.0) / period) * period; at < end; at += period) {
-        const OdGePoint3d ends[] = {from + way * (at / length), from + way * (std::min(at + dash, length) / length)};
+        const OdGePoint3d ends[] = {from + offset * (at / length),
+                                    from + offset * (std::min(at + dash, length) / length)};
         draw.geometry().polyline(ends);
       }
     }
@@ -328,7 +329,7 @@ static Pixels pictureAtRest(bool hasAids) {
 
 Pixels renderDrawing() { return pictureAtRest(false); }
 
-static bool containsFile(OdDbObjectId id, OdDbObjectId space) {  // attributes count as part of their block reference
+static bool isInSpace(OdDbObjectId id, OdDbObjectId space) {  // attributes count as part of their block reference
   const auto entity = open<OdDbEntity>(id);
   const auto owner = entity ? open<OdDbEntity>(entity->ownerId()) : Opened<OdDbEntity>();
   return entity && (owner ? owner->blockId() : entity->blockId()) == space;
@@ -347,7 +348,7 @@ static std::unique_ptr<Glow> glowOfSelected(const OdGsView& view, double scale) 
   };
   std::vector<InView> single;
   for (OdDbObjectId id : ids)
-    if (isNamed(id) && containsFile(id, space)) single.push_back({id, {}});
+    if (isNamed(id) && isInSpace(id, space)) single.push_back({id, {}});
   return std::make_unique<Glow>(view, scale, std::move(single), isLarge ? space : OdDbObjectId());
 }
 

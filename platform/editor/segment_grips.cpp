@@ -28,7 +28,7 @@ static void bend(OdDbPolyline& polyline, int segment, const OdGePoint3d& middle)
   polyline.setBulgeAt(segment, (isRight ? 1 : -1) * std::tan((OdaPI - angle) / 2));
 }
 
-OdResult moveGrips(OdDbEntity& entity, const OdArray<int>& grips, const OdGeVector3d& way) {
+OdResult moveGrips(OdDbEntity& entity, const OdArray<int>& grips, const OdGeVector3d& offset) {
   const OdArray<OdGePoint3d> middles = middlesOfSegments(entity);
   OdArray<int> vertices;
   const auto add = [&](int vertex) {
@@ -45,11 +45,11 @@ OdResult moveGrips(OdDbEntity& entity, const OdArray<int>& grips, const OdGeVect
     } else if (segment >= middles.length()) {
       return eInvalidIndex;
     } else if (polyline && polyline->getBulgeAt(segment, bulge) == eOk && bulge) {
-      bend(*polyline, segment, middles[segment] + way);
+      bend(*polyline, segment, middles[segment] + offset);
     } else {
       add(segment);
       add((segment + 1) % points.length());
     }
   }
-  return vertices.isEmpty() ? eOk : entity.moveGripPointsAt(vertices, way);
+  return vertices.isEmpty() ? eOk : entity.moveGripPointsAt(vertices, offset);
 }

@@ -1,9 +1,7 @@
 // Highlights the object under the cursor while a prompt waits for objects. A command can replace this by a preview of
-// its result, e.g. TRIM shows the part that would be removed:
+// its result, e.g. TRIM shows the part that would be removed: it derives a class from KvSelectionPreview and creates
 //
-//   TrimPreview preview;                                   // derives from KvSelectionPreview
-//   const PreviewWhileSelecting shown(preview);            // for the prompts of this scope
-//   selection.userSelect(…);
+//   const PreviewWhileSelecting shown(preview);  // for the prompts of this scope
 #pragma once
 #include "core/scoped_value.h"
 #include "editor/monitors.h"

@@ -91,9 +91,9 @@ void addCenterOfArea(const OdGeNurbCurve3d& curve, OdGePoint3dArray& points) {
   for (size_t i = 1; i < breaks.size(); ++i) {
     const auto sum = [&](auto&& part) {
       const auto growth = [&](double t) {
-        OdGeVector3d way;
-        const OdGeVector3d arm = curve.evaluate(t, 1, &way) - origin;
-        return arm.crossProduct(way).dotProduct(plane.normal()) / 2 * part(arm);
+        OdGeVector3d tangent;
+        const OdGeVector3d arm = curve.evaluate(t, 1, &tangent) - origin;
+        return arm.crossProduct(tangent).dotProduct(plane.normal()) / 2 * part(arm);
       };
       return quadrature::gauss(growth, breaks[i - 1], breaks[i]);
     };

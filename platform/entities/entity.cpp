@@ -269,10 +269,11 @@ static void transformAttachedData(OdDbEntity& entity, const OdGeMatrix3d& matrix
   const ObjectExtras* extras = ObjectAccess::extrasIfAny(entity);
   if (!extras || extras->xData.empty()) return;
   for (OdResBuf& item : ObjectAccess::extras(entity).xData) {
-    const OdGeVector3d way = item.point() - OdGePoint3d();
+    const OdGeVector3d direction = item.point() - OdGePoint3d();
     if (item.type == 1011) item.value = matrix * item.point();
-    if (item.type == 1012) item.value = OdGePoint3d() + matrix * way;
-    if (item.type == 1013 && way.length() > 0) item.value = OdGePoint3d() + (matrix * way).normal() * way.length();
+    if (item.type == 1012) item.value = OdGePoint3d() + matrix * direction;
+    if (item.type == 1013 && direction.length() > 0)
+      item.value = OdGePoint3d() + (matrix * direction).normal() * direction.length();
     if (item.type == 1041 || item.type == 1042) item.value = item.real() * std::cbrt(std::abs(matrix.det()));
   }
 }

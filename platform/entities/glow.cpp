@@ -253,16 +253,16 @@ void Glow::compositeOnto(Pixels& picture, const OdGsView& view, bool isOnPaper) 
   if (!light_ || light_->strength.empty()) return;
   // Maps pixels of the picture to pixels of the glow, whose view may differ. Rows count downwards.
   const OdGsView& lit = light_->view;
-  const OdGeMatrix3d way = lit.worldToDeviceMatrix() * view.worldToDeviceMatrix().inverse();
+  const OdGeMatrix3d transform = lit.worldToDeviceMatrix() * view.worldToDeviceMatrix().inverse();
   constexpr double unseen = 1e-6;
-  const double scale = way[0][0];
-  const bool isTurned = std::abs(way[0][1]) + std::abs(way[1][0]) > unseen * std::abs(scale) ||
-                        way.column(2).convert2d().length() > unseen * std::abs(scale);
+  const double scale = transform[0][0];
+  const bool isTurned = std::abs(transform[0][1]) + std::abs(transform[1][0]) > unseen * std::abs(scale) ||
+                        transform.column(2).convert2d().length() > unseen * std::abs(scale);
   const bool isInPerspective = view.isPerspective() || lit.isPerspective();
-  if (isTurned || scale <= 0 || (isInPerspective && !way.isEqualTo(OdGeMatrix3d()))) return;
-  const auto column = [&](int x) { return int(std::floor(scale * (x + 0.5) + way[0][3])); };
+  if (isTurned || scale <= 0 || (isInPerspective && !transform.isEqualTo(OdGeMatrix3d()))) return;
+  const auto column = [&](int x) { return int(std::floor(scale * (x + 0.5) + transform[0][3])); };
   const auto row = [&](int y) {
-    return int(std::floor(lit.height() - scale * (picture.height - y - 0.5) - way[1][3]));
+    return int(std::floor(lit.height() - scale * (picture.height - y - 0.5) - transform[1][3]));
   };
   std::vector<int> columns;
   int first = 0;

@@ -112,17 +112,17 @@ OdResult OdDbMline::setParametersAt(int index, const OdArray<OdMLSegment>& eleme
 
 // For each vertex the direction to the next one (step 1) or previous one (step -1) at another position. Coincident
 // vertices count as a single corner.
-std::vector<OdGeVector3d> OdDbMline::ways(int step) const {
+std::vector<OdGeVector3d> OdDbMline::directions(int step) const {
   const int count = numVertices(), rounds = closed_ ? 2 : 1;
-  std::vector<OdGeVector3d> ways(vertices_.size());
+  std::vector<OdGeVector3d> directions(vertices_.size());
   for (int done = 0; done < rounds * count; ++done) {
     const int index = step < 0 ? done % count : count - 1 - done % count, next = index + step;
     if (!closed_ && (next < 0 || next >= count)) continue;
     const size_t other = size_t((next + count) % count);
     const OdGePoint3d &from = vertices_[size_t(index)].position, &to = vertices_[other].position;
-    ways[size_t(index)] = isSamePlace(to, from) ? ways[other] : (to - from).normal();
+    directions[size_t(index)] = isSamePlace(to, from) ? directions[other] : (to - from).normal();
   }
-  return ways;
+  return directions;
 }
 
 static bool turnsBack(const OdGeVector3d& back, const OdGeVector3d& on) {
@@ -137,7 +137,7 @@ void OdDbMline::rebuild() {
 
 void OdDbMline::follow(const std::vector<Vertex>& before) {
   auto style = open<OdDbMlineStyle>(style_);
-  const std::vector<OdGeVector3d> back = ways(-1), on = ways(1);
+  const std::vector<OdGeVector3d> back = directions(-1), on = directions(1);
   for (size_t i = 0; i < vertices_.size(); ++i) rebuildVertex(vertices_[i], back[i], on[i], style.get());
   for (size_t i = 0; i < vertices_.size(); ++i) keepBreaks(i, before);
 }
@@ -247,7 +247,7 @@ OdGePoint3d OdDbMline::elementPoint(size_t vertex, size_t element) const {
 std::vector<OdDbMline::Stroke> OdDbMline::strokes(const OdDbMlineStyle* style, bool withCaps) const {
   std::vector<Stroke> all;
   const size_t count = vertices_.size();
-  const std::vector<OdGeVector3d> back = ways(-1), on = ways(1);
+  const std::vector<OdGeVector3d> back = directions(-1), on = directions(1);
   for (size_t v = 0; v < count; ++v) {
     const bool last = v + 1 == count && !closed_;
     for (size_t e = 0; e < vertices_[v].elements.size(); ++e) {

@@ -87,7 +87,7 @@ class OdDbMline : public OdDbEntity {
     double bulge = 0;
     int element = -1;
   };
-  std::vector<OdGeVector3d> ways(int step) const;
+  std::vector<OdGeVector3d> directions(int step) const;
   void rebuild();  // recalculates all vertices from the style
   void follow(const std::vector<Vertex>& before);
   void keepBreaks(size_t index, const std::vector<Vertex>& before);

@@ -48,10 +48,10 @@ double PathSegment::nearest(const OdGePoint3d& point, const OdGeVector3d& direct
   if (isCoincident()) return 0;
   double fraction;
   if (!isArc()) {
-    const OdGeVector3d way = end - start;
-    const double length = way.length();
-    fraction = (direction.isZeroLength() ? (point - start).dotProduct(way) / length
-                                         : lineParamNearestAlong(start, way / length, point, direction)) /
+    const OdGeVector3d chord = end - start;
+    const double length = chord.length();
+    fraction = (direction.isZeroLength() ? (point - start).dotProduct(chord) / length
+                                         : lineParamNearestAlong(start, chord / length, point, direction)) /
                length;
     return std::clamp<double>(fraction, before ? -INFINITY : 0, behind ? INFINITY : 1);
   }

@@ -46,14 +46,14 @@ static double bulgeOf(double angle, OdGeVector2d chord) {
 
 ArcPair arcsBetween(OdGePoint2d from, double fromAngle, OdGePoint2d to, double toAngle) {
   const OdGeVector2d start(std::cos(fromAngle), std::sin(fromAngle)), end(std::cos(toAngle), std::sin(toAngle));
-  const OdGeVector2d way = to - from, sum = start + end;
-  const double spread = 2 * (1 - start.dotProduct(end)), along = way.dotProduct(sum);
+  const OdGeVector2d chord = to - from, sum = start + end;
+  const double spread = 2 * (1 - start.dotProduct(end)), along = chord.dotProduct(sum);
   double arm;
   if (spread > 1e-12) {
-    arm = (std::sqrt(along * along + spread * way.lengthSqrd()) - along) / spread;
+    arm = (std::sqrt(along * along + spread * chord.lengthSqrd()) - along) / spread;
   } else {
-    const double forward = 4 * way.dotProduct(end);
-    arm = std::abs(forward) > 1e-12 ? way.lengthSqrd() / forward : 0;
+    const double forward = 4 * chord.dotProduct(end);
+    arm = std::abs(forward) > 1e-12 ? chord.lengthSqrd() / forward : 0;
   }
   ArcPair pair;
   pair.middle = lerp(from, to, 0.5) + (start - end) * (arm / 2);

@@ -119,11 +119,12 @@ std::vector<OdGsView> aroundLamp(const LightSource& lamp, const ShadowCasters& c
   const double away = towardsModel.length(), ofModel = away > radius ? std::asin(radius / away) : OdaPI,
                ofSpot = lamp.isSpot ? lamp.falloff / 2 : OdaPI;
   const double screen = std::max(radius / 10, away - radius);  // distance of the projection plane
-  const auto look = [&](const OdGeVector3d& way, double half) {
+  const auto look = [&](const OdGeVector3d& direction, double half) {
     OdGsView view;
     view.setSize(width, width);
     const double across = 2.02 * screen * std::tan(half);
-    view.setView(lamp.position, lamp.position + way.normal() * screen, way.perpVector(), across, across, true);
+    view.setView(lamp.position, lamp.position + direction.normal() * screen, direction.perpVector(), across, across,
+                 true);
     return view;
   };
   if (std::min(ofModel, ofSpot) < widest)
@@ -136,10 +137,10 @@ std::vector<OdGsView> aroundLamp(const LightSource& lamp, const ShadowCasters& c
   return sides;
 }
 
-size_t sideOf(const OdGeVector3d& way) {  // index into the result of aroundLamp()
-  const double x = std::abs(way.x), y = std::abs(way.y), z = std::abs(way.z);
-  if (x >= y && x >= z) return way.x < 0;
-  return y >= z ? 2 + (way.y < 0) : 4 + (way.z < 0);
+size_t sideOf(const OdGeVector3d& direction) {  // index into the result of aroundLamp()
+  const double x = std::abs(direction.x), y = std::abs(direction.y), z = std::abs(direction.z);
+  if (x >= y && x >= z) return direction.x < 0;
+  return y >= z ? 2 + (direction.y < 0) : 4 + (direction.z < 0);
 }
 
 }  // namespace

@@ -45,9 +45,9 @@ static OdGeExtents2d boxOf(const ViewPrism& region) {
 static std::optional<double> within(const OdGeExtents2d& box, const OdGePoint2d& a, const OdGePoint2d& b) {
   double from = 0, to = 1;
   const auto cut = [&](double start, double end, double low, double high) {
-    const double way = end - start;
-    if (way == 0) return low <= start && start <= high;
-    const double first = (low - start) / way, second = (high - start) / way;
+    const double extent = end - start;
+    if (extent == 0) return low <= start && start <= high;
+    const double first = (low - start) / extent, second = (high - start) / extent;
     from = std::max(from, std::min(first, second));
     to = std::min(to, std::max(first, second));
     return from <= to;

@@ -475,14 +475,14 @@ int Arrangement::wallBefore(int freeEnd, double gap, const EdgeTree& walls) cons
   std::vector<std::pair<int, double>> open{{freeEnd, 0}};
   std::vector<int> own;  // edges on the path to this end
   for (size_t at = 0; at < open.size(); ++at) {
-    auto [v, way] = open[at];
-    if (way <= gap && aroundStart_[v + 1] - aroundStart_[v] > 2) return -1;
+    auto [v, distance] = open[at];
+    if (distance <= gap && aroundStart_[v + 1] - aroundStart_[v] > 2) return -1;
     for (int i = aroundStart_[v]; i < aroundStart_[v + 1]; ++i) {
       const int edge = around_[i] >> 1;
       if (std::find(own.begin(), own.end(), edge) != own.end()) continue;
       if (own.size() == mostEdges) return -1;
       own.push_back(edge);
-      const double length = way + curveOf(edges_[edge])->length();
+      const double length = distance + curveOf(edges_[edge])->length();
       if (length < 2 * gap) open.push_back({end(around_[i]), length});
     }
   }
@@ -593,14 +593,14 @@ OdGeVector2d Arrangement::leaving(int half) const {
 // Positive if b leaves counter-clockwise of a, for edges that leave a vertex in almost the same direction. They don't
 // cross, so comparing them at equal distances from the vertex is enough.
 double Arrangement::bend(int a, int b) const {
-  struct Way {
+  struct EdgeStart {
     const OdGeCurve2d& curve;
     OdGePoint2d start;
     double from, to;
     OdGeVector2d at(double t) const { return curve.evalPoint(t) - start; }
   };
   const EdgeCurve curveA = curveOf(edges_[a >> 1]), curveB = curveOf(edges_[b >> 1]);
-  auto wayOf = [this](int half, const OdGeCurve2d& curve) {
+  auto startOf = [this](int half, const OdGeCurve2d& curve) {
     OdGeInterval range = curve.getInterval();
     double from = half & 1 ? range.upperBound() : range.lowerBound(), extent = range.length() * (half & 1 ? -1 : 1);
     OdGeVector2d direction = leaving(half);
@@ -609,19 +609,19 @@ double Arrangement::bend(int a, int b) const {
       return d.dotProduct(direction) < 0.5 * d.length() * direction.length();
     };
     for (int i = 0; i < 40 && (turnsAway(from + extent) || turnsAway(from + extent / 2)); ++i) extent /= 2;
-    return Way{curve, curve.evalPoint(from), from, from + extent};
+    return EdgeStart{curve, curve.evalPoint(from), from, from + extent};
   };
-  Way wayA = wayOf(a, *curveA), wayB = wayOf(b, *curveB);
-  double radius = 0.9 * std::min(wayA.at(wayA.to).length(), wayB.at(wayB.to).length());
-  auto pointAt = [radius](const Way& way) {
-    double near = way.from, far = way.to;
+  EdgeStart edgeA = startOf(a, *curveA), edgeB = startOf(b, *curveB);
+  double radius = 0.9 * std::min(edgeA.at(edgeA.to).length(), edgeB.at(edgeB.to).length());
+  auto pointAt = [radius](const EdgeStart& edge) {
+    double near = edge.from, far = edge.to;
     for (int i = 0; i < 60; ++i) {
       double middle = (near + far) / 2;
-      (way.at(middle).length() < radius ? near : far) = middle;
+      (edge.at(middle).length() < radius ? near : far) = middle;
     }
-    return way.at(far);
+    return edge.at(far);
   };
-  return pointAt(wayA).crossProduct(pointAt(wayB));
+  return pointAt(edgeA).crossProduct(pointAt(edgeB));
 }
 
 void Arrangement::sortAroundVertices() {
@@ -925,7 +925,7 @@ std::vector<bool> Arrangement::filledContours(const std::function<void(int)>& cr
     int inside;       // next block inside the cell
   };
   std::vector<bool> filled(contours_.size()), seen(contours_.size());
-  std::vector<Step> way;
+  std::vector<Step> stack;
   const auto crossAll = [&](int edge) {
     if (edge >= 0)
       for (int loop : loopsOn(edges_[edge])) cross(loop);
@@ -936,12 +936,12 @@ std::vector<bool> Arrangement::filledContours(const std::function<void(int)>& cr
     seen[contour] = true;
     filled[contour] = isFilled();
     const int first = contours_[contour].first;
-    way.push_back({by, first, first, contours_[contour].firstInside});
+    stack.push_back({by, first, first, contours_[contour].firstInside});
   };
   for (const Block& block : blocks_) {
     if (block.cell < 0) enter(block.outline, -1);
-    while (!way.empty()) {
-      Step& step = way.back();
+    while (!stack.empty()) {
+      Step& step = stack.back();
       if (step.half >= 0) {
         const int half = step.half, after = next(half);
         step.half = after == step.first ? -1 : after;
@@ -952,7 +952,7 @@ std::vector<bool> Arrangement::filledContours(const std::function<void(int)>& cr
         enter(island.outline, -1);
       } else {
         crossAll(step.by);
-        way.pop_back();
+        stack.pop_back();
       }
     }
   }

@@ -536,7 +536,7 @@ class ChainOffset {
       const Passage a = passageAt(meetings.intPoint(i), one), b = passageAt(meetings.intPoint(i), other);
       if (!a.isWhole || !b.isWhole || a.from == b.to || b.from == a.to) continue;
       const double left = a.back.angleTo(a.on, normal_);
-      const auto isLeft = [&](const OdGeVector3d& way) { return a.back.angleTo(way, normal_) < left; };
+      const auto isLeft = [&](const OdGeVector3d& direction) { return a.back.angleTo(direction, normal_) < left; };
       if (!(a.isInside && b.isInside) && isLeft(b.back) == isLeft(b.on)) continue;
       for (size_t ofA : {a.from, a.to})
         for (size_t ofB : {b.from, b.to}) addCrossing({ofA, ofB});

@@ -43,9 +43,9 @@ bool OdGeLinearEnt2d::isEqualTo(const OdGeCurve2d& other, const OdGeTol& tol) co
   if (type() == OdGeType::lineSeg) {
     return origin_.isEqualTo(line.origin_, tol) && evalPoint(1).isEqualTo(line.evalPoint(1), tol);
   }
-  bool sameWay = vector_.isParallelTo(line.vector_, tol) && vector_.dotProduct(line.vector_) > 0;
+  bool isCodirectional = vector_.isParallelTo(line.vector_, tol) && vector_.dotProduct(line.vector_) > 0;
   OdGePoint2d base = type() == OdGeType::line ? evalPoint(paramOf(line.origin_)) : origin_;
-  return sameWay && base.isEqualTo(line.origin_, tol);
+  return isCodirectional && base.isEqualTo(line.origin_, tol);
 }
 double OdGeLinearEnt2d::sweptArea(OdGePoint2d from) const {
   return type() == OdGeType::lineSeg ? (origin_ - from).crossProduct(evalPoint(1) - from) / 2 : 0;

@@ -5,13 +5,13 @@
 
 class OutlineCrossings {
  public:
-  OutlineCrossings(OdGePoint2d from, OdGePoint2d to) : from_(from), way_(to - from) {}
+  OutlineCrossings(OdGePoint2d from, OdGePoint2d to) : from_(from), direction_(to - from) {}
   // Distance of a point to the left of the line, times the length of the segment.
-  double beside(const OdGePoint2d& point) const { return way_.crossProduct(point - from_); }
+  double beside(const OdGePoint2d& point) const { return direction_.crossProduct(point - from_); }
   void add(const OdGePoint2d& start, const OdGePoint2d& end) {
     const double a = beside(start), b = beside(end);
     if ((a > 0 || (a == 0 && isLeft_)) == (b > 0 || (b == 0 && isLeft_))) return;
-    found_.push_back((lerp(start, end, a / (a - b)) - from_).dotProduct(way_) / way_.lengthSqrd());
+    found_.push_back((lerp(start, end, a / (a - b)) - from_).dotProduct(direction_) / direction_.lengthSqrd());
   }
   SegmentParts partsInside() {
     std::ranges::sort(found_);
@@ -25,8 +25,8 @@ class OutlineCrossings {
 
  private:
   OdGePoint2d from_;
-  OdGeVector2d way_;
+  OdGeVector2d direction_;
   // Assigns vertices on the line to one of its sides, consistently with isInside().
-  bool isLeft_ = way_.y > 0 || (way_.y == 0 && way_.x < 0);
+  bool isLeft_ = direction_.y > 0 || (direction_.y == 0 && direction_.x < 0);
   std::vector<double> found_;  // parameters on the unbounded line
 };

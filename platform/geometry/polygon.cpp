@@ -15,8 +15,8 @@ bool isInside(const OdGePoint2dArray& polygon, OdGePoint2d point) { return holds
 bool isInside(const OdGePoint3dArray& polygon, OdGePoint2d point) { return holds(polygon, point); }
 
 SegmentParts partsInside(std::span<const OdGePoint2dArray> outlines, OdGePoint2d from, OdGePoint2d to) {
-  const OdGeVector2d way = to - from;
-  if (way.lengthSqrd() == 0) {
+  const OdGeVector2d edge = to - from;
+  if (edge.lengthSqrd() == 0) {
     const bool isIn = std::ranges::count_if(outlines, [&](const auto& outline) { return isInside(outline, from); }) % 2;
     return isIn ? SegmentParts{{0, 1}} : SegmentParts();
   }

@@ -28,7 +28,7 @@ struct Touched {
     auto miss = [&](double t) { return std::abs(shape.evaluate(t).distanceTo(center) - r); };
     return miss(far) < miss(near) ? far : near;
   }
-  double wayFromPick(double t) const {
+  double distanceFromPick(double t) const {
     if (isLine()) return std::abs(t - picked) * shape.u.length();
     if (isSpline()) return shape.data->length(std::min(t, picked), std::max(t, picked), 1e-9);
     return std::abs(std::remainder(t - picked, Oda2PI)) * (shape.u.length() + shape.v.length()) / 2;
@@ -44,10 +44,10 @@ const OdGePoint2d* nearestToPicks(const std::vector<OdGePoint2d>& centers, doubl
   double shortest = std::numeric_limits<double>::infinity();
   for (const OdGePoint2d& center : centers) {
     if (isEscTyped()) return nullptr;
-    double way = 0;
-    for (const Touched& curve : curves) way += curve.wayFromPick(curve.touchParam(center, r));
-    if (way < shortest - 1e-9 * std::abs(shortest) || !best) {
-      shortest = way;
+    double distance = 0;
+    for (const Touched& curve : curves) distance += curve.distanceFromPick(curve.touchParam(center, r));
+    if (distance < shortest - 1e-9 * std::abs(shortest) || !best) {
+      shortest = distance;
       best = &center;
     }
   }

@@ -569,9 +569,9 @@ void Canvas::fillInSteps(Loops loops, OdGePoint2d from, OdGePoint2d to, double r
       }
     } else {
       constexpr double farOff = 1e5;
-      const OdGeVector2d way = (to - from).normal() * farOff, side(-way.y, way.x);
+      const OdGeVector2d along = (to - from).normal() * farOff, side(-along.y, along.x);
       const OdGePoint2d start = from + (to - from) * step.start;
-      within = {start - side, start + side, start + side + way, start - side + way};
+      within = {start - side, start + side, start + side + along, start - side + along};
     }
     pushClip({&within, 1});
     fill(loops);
@@ -655,8 +655,8 @@ bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const 
     for (size_t i = 0; i < letters.size(); ++i) {
       text += wchar_t(letters[i].code);
       if (i + 1 == letters.size()) break;
-      const double way = (letters[i + 1].at - letters[i].at).dotProduct(right) / size;
-      text.append(size_t(std::clamp(std::lround((way - widthOf(letters[i].code)) / blank), 0L, 1000L)), L' ');
+      const double distance = (letters[i + 1].at - letters[i].at).dotProduct(right) / size;
+      text.append(size_t(std::clamp(std::lround((distance - widthOf(letters[i].code)) / blank), 0L, 1000L)), L' ');
     }
     const MetafileWriter::Lettering how{int(std::lround(size * metafileUnits)),
                                         std::atan2(-right.y, right.x) * 180 / OdaPI,

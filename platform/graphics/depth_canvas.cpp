@@ -647,9 +647,9 @@ void DepthCanvas::sketch(std::span<const OdGePoint3d> points, uint32_t argb, int
 // Whether another object is in front of the line within gap_ pixels.
 bool DepthCanvas::isByOther(const Line& line, int x, int y, double z) const {
   const double lift = line.lift + gap_;  // an object that only touches the line isn't in front of it
-  constexpr std::pair<int, int> ways[] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
+  constexpr std::pair<int, int> neighbours[] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
   for (int reach = 1; reach <= gap_; reach += reach < 4 ? 1 : 3) {
-    for (const auto& [right, down] : ways) {
+    for (const auto& [right, down] : neighbours) {
       const int u = x + right * reach, v = y + down * reach;
       if (u < 0 || v < 0 || u >= pixels_.width || v >= pixels_.height) continue;
       const size_t at = size_t(v) * pixels_.width + u;
@@ -676,8 +676,8 @@ bool DepthCanvas::isVisible(const Line& line, const OdGePoint3d& p, int x, int y
   // At the silhouette of a curved face the pixel beside the line may be far in front of it, so compare with both
   // neighbours.
   const bool isSteep = std::abs(line.to.y - line.from.y) > std::abs(line.to.x - line.from.x);
-  const auto beside = [&](int way) {
-    const int u = x + (isSteep ? way : 0), v = y + (isSteep ? 0 : way);
+  const auto beside = [&](int aside) {
+    const int u = x + (isSteep ? aside : 0), v = y + (isSteep ? 0 : aside);
     const bool isThere = u >= 0 && v >= 0 && u < pixels_.width && v < pixels_.height;
     return isThere ? depths_[size_t(v) * pixels_.width + u] : depth;
   };
@@ -689,10 +689,10 @@ bool DepthCanvas::isVisible(const Line& line, const OdGePoint3d& p, int x, int y
 // Adds the visible parts between two parameters of the line. Areas cover the lines of their plane that came before.
 void DepthCanvas::collect(const Line& line, double from, double to) {
   enum Look { kNone, kVisible, kHidden };
-  const OdGeVector3d way = line.to - line.from;
-  const double steps = std::max(1.0, std::ceil(std::max(std::abs(way.x), std::abs(way.y))));
+  const OdGeVector3d offset = line.to - line.from;
+  const double steps = std::max(1.0, std::ceil(std::max(std::abs(offset.x), std::abs(offset.y))));
   const auto lookAt = [&](double part) {
-    const OdGePoint3d p = line.from + way * part;
+    const OdGePoint3d p = line.from + offset * part;
     const int x = std::clamp(floorOf(p.x), 0, pixels_.width - 1), y = std::clamp(floorOf(p.y), 0, pixels_.height - 1);
     if (line.clip ? !(*line.clip)(p) : !isOpen(x, y) || (outline && isOutside(p, x, y))) return kNone;
     const size_t at = size_t(y) * pixels_.width + x;
@@ -703,7 +703,7 @@ void DepthCanvas::collect(const Line& line, double from, double to) {
   const auto add = [&](double first, double last, Look look) {
     if (look == kNone) return;
     const uint32_t argb = look == kHidden ? hidden_->argb.value_or(line.argb) : line.argb;
-    const OdGePoint2d start = (line.from + way * first).convert2d(), end = (line.from + way * last).convert2d();
+    const OdGePoint2d start = (line.from + offset * first).convert2d(), end = (line.from + offset * last).convert2d();
     std::vector<SeenLine>& lines = seen_->lines;
     const bool goesOn = !lines.empty() && lines.back().argb == argb && lines.back().width == line.width &&
                         lines.back().points.back().isEqualTo(start);

@@ -114,7 +114,7 @@ class DepthCanvas {
   void noteCover(size_t at, Kind kind);
   double slantAt(int x, int y) const;
   void drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t argb, double lift);
-  bool partOver(const OdGePoint3d& a, const OdGeVector3d& way, double& from, double& to) const;
+  bool partOver(const OdGePoint3d& a, const OdGeVector3d& offset, double& from, double& to) const;
   bool isOutside(const OdGePoint3d& p, int x, int y) const;
   void drawOutline();
   void drawIntersections();

@@ -401,11 +401,11 @@ static std::vector<OdGePoint2dArray> outsideOf(OdGePoint2dArray polygon, const O
   std::vector<OdGePoint2dArray> parts;
   const double turn = signedAreaOf(other) < 0 ? -1 : 1, least = areaOf(polygon) * 1e-9;
   for (size_t i = 0; i < other.size() && polygon.size() > 2; ++i) {
-    const OdGeVector2d way = (other[(i + 1) % other.size()] - other[i]) * turn;
+    const OdGeVector2d edge = (other[(i + 1) % other.size()] - other[i]) * turn;
     OdGePoint2dArray inside, outside;
     for (size_t k = 0; k < polygon.size(); ++k) {
       const OdGePoint2d from = polygon[k], to = polygon[(k + 1) % polygon.size()];
-      const double here = way.crossProduct(from - other[i]), there = way.crossProduct(to - other[i]);
+      const double here = edge.crossProduct(from - other[i]), there = edge.crossProduct(to - other[i]);
       (here < 0 ? outside : inside).push_back(from);
       if ((here < 0) == (there < 0)) continue;
       const OdGePoint2d crossing = from + (to - from) * (here / (here - there));

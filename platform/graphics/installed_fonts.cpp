@@ -4,7 +4,7 @@
 
 #include <fstream>
 
-#include "core/moved_file.h"
+#include "core/find_files.h"
 #include "graphics/truetype.h"
 #include "graphics/untrusted_font.h"
 

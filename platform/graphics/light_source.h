@@ -36,9 +36,9 @@ struct LightSource {
     double part = std::max(0.0, -ray.dotProduct(normal)) / distance;
     if (isDistant) return part;
     if (hasLimits && distance > end) return 0;
-    const double way = std::max(1.0, (hasLimits ? distance - start : distance) / reach);
-    if (attenuation == 1) part /= way;
-    if (attenuation == 2) part /= way * way;
+    const double relative = std::max(1.0, (hasLimits ? distance - start : distance) / reach);
+    if (attenuation == 1) part /= relative;
+    if (attenuation == 2) part /= relative * relative;
     if (!isSpot || part <= 0) return part;
     const double cosine = ray.dotProduct(direction) / distance / direction.length();
     if (cosine <= falloffCosine) return 0;

@@ -377,11 +377,11 @@ void MetafileState::transform(const MetafileRecord& record) {
   enum { kReset = 1, kBefore, kAfter };
   Matrix given{}, &now = mapping.transform;
   std::ranges::copy(record.transform(), given.begin());
-  const int way = record.type == EMR_MODIFYWORLDTRANSFORM ? record.number(32) : 0;
-  now = way == kReset    ? Matrix{1, 0, 0, 1, 0, 0}
-        : way == kBefore ? then(given, now)
-        : way == kAfter  ? then(now, given)
-                         : given;
+  const int mode = record.type == EMR_MODIFYWORLDTRANSFORM ? record.number(32) : 0;
+  now = mode == kReset    ? Matrix{1, 0, 0, 1, 0, 0}
+        : mode == kBefore ? then(given, now)
+        : mode == kAfter  ? then(now, given)
+                          : given;
   // Damaged files may contain NaN or infinity.
   const auto isSound = [](double value) { return std::abs(value) < 1e12; };
   if (!std::ranges::all_of(now, isSound)) now = {1, 0, 0, 1, 0, 0};

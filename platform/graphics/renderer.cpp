@@ -244,7 +244,9 @@ GradientShape shapeOf(const OdGiGradient& gradient, const OdGeExtents2d& box, co
   if (isInverted) kind = kind.mid(3);
   const OdGePoint2d middle = lerp(box.minPoint, box.maxPoint, 0.5);
   const OdGeVector2d half = (box.maxPoint - box.minPoint) / 2;
-  const auto reach = [&](const OdGeVector2d& way) { return std::abs(half.x * way.x) + std::abs(half.y * way.y); };
+  const auto reach = [&](const OdGeVector2d& direction) {
+    return std::abs(half.x * direction.x) + std::abs(half.y * direction.y);
+  };
 
   GradientShape shape{middle - along * reach(along), middle + along * reach(along), 0, {}};
   if (kind == L"LINEAR") {
@@ -269,8 +271,8 @@ GradientShape shapeOf(const OdGiGradient& gradient, const OdGeExtents2d& box, co
     const bool isHalf = kind == L"HEMISPHERICAL";
     const double turn = (isHalf ? (isShifted ? 225 : 270) : 135) * OdaPI / 180;
     const double part = isHalf ? (isShifted ? std::sqrt(2) : 1) : isShifted;
-    const OdGeVector2d way = (along * std::cos(turn) + up * std::sin(turn)) * part;
-    shape.from = middle + OdGeVector2d(half.x * way.x, half.y * way.y);
+    const OdGeVector2d offset = (along * std::cos(turn) + up * std::sin(turn)) * part;
+    shape.from = middle + OdGeVector2d(half.x * offset.x, half.y * offset.y);
     for (const double x : {box.minPoint.x, box.maxPoint.x})
       for (const double y : {box.minPoint.y, box.maxPoint.y})
         shape.radius = std::max(shape.radius, shape.from.distanceTo({x, y}));
@@ -326,12 +328,13 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
 
   const OdGiGradient& gradient = *fill.gradient;
   const OdGePoint3d start = loops.front().front();
-  const auto seenWay = [&](double angle) {
-    const OdGeVector3d way(std::cos(angle), std::sin(angle), 0);
-    const OdGeVector2d seen = toDevice(start + way * (100 * viewport().pixelSize())) - toDevice(start);
-    return seen.length() > 1 ? seen.normal() : OdGeVector2d(way.x, -way.y);  // otherwise the area is seen edge-on
+  const auto seenDirection = [&](double angle) {
+    const OdGeVector3d direction(std::cos(angle), std::sin(angle), 0);
+    const OdGeVector2d seen = toDevice(start + direction * (100 * viewport().pixelSize())) - toDevice(start);
+    return seen.length() > 1 ? seen.normal()
+                             : OdGeVector2d(direction.x, -direction.y);  // otherwise the area is seen edge-on
   };
-  const OdGeVector2d along = seenWay(gradient.angle), beside = seenWay(gradient.angle + OdaPI2);
+  const OdGeVector2d along = seenDirection(gradient.angle), beside = seenDirection(gradient.angle + OdaPI2);
   OdGeVector2d up(along.y, -along.x);
   if (up.dotProduct(beside) < 0) up = -up;  // the area is seen from behind
   const GradientShape shape = shapeOf(gradient, box, along, up);
@@ -401,9 +404,11 @@ bool Renderer::lettersOut(const TextShape& shape, const OdGiTextStyle& style, co
   const auto onCanvas = [&](OdGePoint2d p) { return toDevice(placed * OdGePoint3d(p)); };
   const OdGeVector2d across(style.textSize * style.xScale * (style.isBackward ? -1 : 1), 0),
       high(std::tan(style.obliquingAngle) * across.x, style.textSize * (style.isUpsideDown ? -1 : 1));
-  const auto way = [&](const OdGeVector2d& inText) { return onCanvas(OdGePoint2d() + inText) - onCanvas({}); };
+  const auto vectorOnCanvas = [&](const OdGeVector2d& inText) {
+    return onCanvas(OdGePoint2d() + inText) - onCanvas({});
+  };
   if (depths) {
-    TextInPicture& text = texts->emplace_back(TextInPicture{{}, way(across), way(high)});
+    TextInPicture& text = texts->emplace_back(TextInPicture{{}, vectorOnCanvas(across), vectorOnCanvas(high)});
     for (const TextShape::Letter& letter : shape.letters)
       text.letters.push_back({letter.code, onCanvas(letter.origin), letter.width});
     return false;
@@ -417,7 +422,8 @@ bool Renderer::lettersOut(const TextShape& shape, const OdGiTextStyle& style, co
                         shape.letters[i + 1].em == letter.em;
     if (goesOn) continue;
     const double em = letter.em ? letter.em : letter.font ? outlineFaceOf(*letter.font).em : 1;
-    if (!canvas_.letters(letter.font, run, way(across * em), way(high * em)) && letter.font) return false;
+    if (!canvas_.letters(letter.font, run, vectorOnCanvas(across * em), vectorOnCanvas(high * em)) && letter.font)
+      return false;
     run.clear();
   }
   return true;

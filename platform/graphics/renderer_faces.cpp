@@ -156,8 +156,8 @@ void Renderer::drawInLamplight(std::span<const OdGePoint3dArray> seen, const OdG
   const auto color = [=, this, toWorld = region_.toView.inverse(), origin = face[0]](double x, double y) {
     const OdGePoint3d onScreen((x - middle) * size, (half - y) * size, 0);
     const OdGeVector3d sight = eye.distance ? onScreen - from : OdGeVector3d::kZAxis;
-    const double way = (depth - across.dotProduct(onScreen.asVector())) / across.dotProduct(sight);
-    const OdGePoint3d at = toWorld * (onScreen + sight * way);
+    const double distance = (depth - across.dotProduct(onScreen.asVector())) / across.dotProduct(sight);
+    const OdGePoint3d at = toWorld * (onScreen + sight * distance);
     if (!isRound || area <= 0) return lit(paint, at, flat);
     const double alongU = (at - origin).dotProduct(u), alongV = (at - origin).dotProduct(v);
     const double second = (vv * alongU - uv * alongV) / area, third = (uu * alongV - uv * alongU) / area;
@@ -481,9 +481,9 @@ static uint32_t sample(const Pixels& pixels, const OdGePoint2d& place) {
 // to the next screen pixels.
 static uint32_t average(const Pixels& pixels, const OdGePoint2d& middle, const OdGeVector2d& right,
                         const OdGeVector2d& down) {
-  const auto countOf = [](const OdGeVector2d& way) {
+  const auto countOf = [](const OdGeVector2d& offset) {
     constexpr double most = 8;
-    return int(std::ceil(std::max(1.0, std::min(most, std::max(std::abs(way.x), std::abs(way.y)) - 0.01))));
+    return int(std::ceil(std::max(1.0, std::min(most, std::max(std::abs(offset.x), std::abs(offset.y)) - 0.01))));
   };
   const int columns = countOf(right), rows = countOf(down), count = columns * rows;
   if (count == 1) return sample(pixels, middle);

@@ -305,16 +305,3 @@ std::wstring withoutControlCodes(std::wstring_view text) {
   for (const Letter& letter : lettersOf(text, false, {})) plain += wchar_t(letter.code);
   return plain;
 }
-
-OdString comparedLetters(const OdString& text) {
-  OdString letters = withoutControlCodes(text);
-  std::erase_if(letters, [](wchar_t c) { return std::iswspace(wint_t(c)); });
-  std::ranges::replace(letters, L'\u2205', L'\u00D8');  // both are used as the diameter symbol
-  return letters;
-}
-
-OdString comparedText(const OdString& text) {
-  OdString letters = comparedLetters(text);
-  std::erase_if(letters, [](wchar_t c) { return c == L'^' || c == L'/' || c == L'#'; });
-  return letters;
-}

@@ -48,6 +48,3 @@ struct ControlCode {
 ControlCode controlCodeAt(std::wstring_view text);
 // The text as it is read, without control codes.
 std::wstring withoutControlCodes(std::wstring_view text);
-// For comparing texts from different programs: ignores spaces, line breaks and how symbols are encoded.
-OdString comparedLetters(const OdString& text);
-OdString comparedText(const OdString& text);  // also ignores how fractions are stacked

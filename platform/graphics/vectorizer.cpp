@@ -332,15 +332,15 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
       isWide = hasWidth;
     }
     OdGeVector2d chord = to.point - from.point;
-    const auto wayAt = [&](double end) {  // tangent direction at an end: -1 start, 1 end
-      const OdGeVector2d way = OdGeVector2d(chord).rotateBy(end * 2 * std::atan(from.bulge));
-      return isStraight(from.bulge) ? OdGeVector3d() : plane * OdGeVector3d(way.x, way.y, 0);
+    const auto tangentAt = [&](double end) {  // tangent direction at an end: -1 start, 1 end
+      const OdGeVector2d tangent = OdGeVector2d(chord).rotateBy(end * 2 * std::atan(from.bulge));
+      return isStraight(from.bulge) ? OdGeVector3d() : plane * OdGeVector3d(tangent.x, tangent.y, 0);
     };
     if (points.empty()) {
       add(from.point);
-      ends.start = wayAt(-1);
+      ends.start = tangentAt(-1);
     }
-    ends.end = wayAt(1);
+    ends.end = tangentAt(1);
     double length = chord.length(), half = from.startWidth / 2, grows = (from.endWidth - from.startWidth) / 2;
     int steps = 1, last = 0;
     const auto endChord = [&](int step) {
@@ -503,8 +503,10 @@ void OdGiBaseVectorizer::area(const OdGiArea& area) {
   }
   std::optional<OdGiGradient> gradient = area.gradient;
   if (gradient) {  // the gradient rotates with its block
-    const OdGeVector3d way = transforms_.back() * OdGeVector3d(std::cos(gradient->angle), std::sin(gradient->angle), 0);
-    if (std::hypot(way.x, way.y) > 1e-9 * way.length()) gradient->angle = std::atan2(way.y, way.x);
+    const OdGeVector3d direction =
+        transforms_.back() * OdGeVector3d(std::cos(gradient->angle), std::sin(gradient->angle), 0);
+    if (std::hypot(direction.x, direction.y) > 1e-9 * direction.length())
+      gradient->angle = std::atan2(direction.y, direction.x);
   }
   fillOut(loops, {area.isNonZero, area.inBackgroundColor, gradient ? &*gradient : nullptr});
 }

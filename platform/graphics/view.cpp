@@ -206,9 +206,9 @@ double ViewPrism::magnification(const OdGePoint3d& middle, double radius) const 
   if (at.z + radius < farthest || at.z - radius > nearest) return 0;
   OdGeExtents2d box;
   for (OdGePoint2d p : polygon) box.addPoint(p);
-  const auto isBeyond = [&](double along, double eye, double side, int way) {
+  const auto isBeyond = [&](double along, double eye, double side, int sign) {
     const double slope = perspective.distance ? (side - eye) / perspective.distance : 0;
-    return way * beyond(along, at.z, eye, side) > radius * std::sqrt(1 + slope * slope);
+    return sign * beyond(along, at.z, eye, side) > radius * std::sqrt(1 + slope * slope);
   };
   if (isBeyond(at.x, perspective.eye.x, box.minPoint.x, -1) || isBeyond(at.x, perspective.eye.x, box.maxPoint.x, 1) ||
       isBeyond(at.y, perspective.eye.y, box.minPoint.y, -1) || isBeyond(at.y, perspective.eye.y, box.maxPoint.y, 1))
@@ -235,14 +235,14 @@ void ViewPrism::forEachPiece(std::span<const OdGePoint3d> line, const Show& show
     if (depth >= farthest && depth <= nearest) show(line);
   }
   for (size_t i = 0; i + 1 < line.size(); ++i) {
-    const double a = depthOf(toView, line[i]), way = depthOf(toView, line[i + 1]) - a;
+    const double a = depthOf(toView, line[i]), rise = depthOf(toView, line[i + 1]) - a;
     double from = 0, to = 1;
     const auto keep = [&](double room, double step) {  // the part where room + step * t >= 0
       if (step == 0) return room >= 0;
       step > 0 ? from = std::max(from, -room / step) : to = std::min(to, -room / step);
       return from <= to;
     };
-    if (!keep(a - farthest, way) || !keep(nearest - a, -way)) {
+    if (!keep(a - farthest, rise) || !keep(nearest - a, -rise)) {
       end();
       continue;
     }
@@ -283,11 +283,11 @@ OdGePoint3dArray ViewPrism::pieceInSight(std::span<const OdGePoint3d> outline) c
   OdGeExtents2d box;
   for (OdGePoint2d p : polygon) box.addPoint(p);
   const auto& [low, high] = box;
-  const auto keep = [&](double OdGePoint3d::*axis, double eye, double side, int way) {
+  const auto keep = [&](double OdGePoint3d::*axis, double eye, double side, int sign) {
     keepWhere(
         [&](const OdGePoint3d& p) {
           const OdGePoint3d at = toView * p;
-          return -way * beyond(at.*axis, at.z, eye, side);
+          return -sign * beyond(at.*axis, at.z, eye, side);
         },
         points);
   };

@@ -377,8 +377,8 @@ OdResult OdDbWipeout::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdG
 bool OdDbWipeout::subWorldDraw(OdGiWorldDraw* draw) const {
   OdGePoint3dArray outline;
   getVertices(outline);
-  const OdGeMatrix3d way = toShownBlock(*this, draw->context());
-  for (OdGePoint3d& corner : outline) corner.transformBy(way);
+  const OdGeMatrix3d toBlock = toShownBlock(*this, draw->context());
+  for (OdGePoint3d& corner : outline) corner.transformBy(toBlock);
   OdGiArea mask;
   mask.inBackgroundColor = true;
   mask.loops.push_back(outline);

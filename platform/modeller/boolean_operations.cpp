@@ -23,12 +23,13 @@ TopoDS_Shape united(const TopoDS_Shape& body, const TopTools_ListOfShape& others
   const auto added = [](const TopoDS_Shape& to, const TopoDS_Shape& more) {
     return runBoolean<BRepAlgoAPI_Fuse>(to, list(runBoolean<BRepAlgoAPI_Cut>(more, list(to))));
   };
-  const std::function<TopoDS_Shape()> ways[] = {[&] { return runBoolean<BRepAlgoAPI_Fuse>(other, list(body)); },
-                                                [&] { return added(body, other); }, [&] { return added(other, body); }};
+  const std::function<TopoDS_Shape()> attempts[] = {[&] { return runBoolean<BRepAlgoAPI_Fuse>(other, list(body)); },
+                                                    [&] { return added(body, other); },
+                                                    [&] { return added(other, body); }};
   if (!pieces(runBoolean<BRepAlgoAPI_Common>(body, others), TopAbs_SOLID).empty()) {
-    for (const auto& way : ways) {
+    for (const auto& attempt : attempts) {
       try {
-        return way();
+        return attempt();
       } catch (const Standard_Failure&) {
       }
     }

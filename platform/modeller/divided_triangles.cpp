@@ -36,10 +36,10 @@ double windingAlong(const TopoDS_Edge& either, const FacesOfEdges& neighbours) {
     if (surface.GetType() == GeomAbs_Plane) return 0;  // planar faces aren't refined
     if (surface.GetType() != GeomAbs_BSplineSurface && surface.GetType() != GeomAbs_BezierSurface) continue;
     double first, last;
-    const Handle(Geom2d_Curve) way = BRep_Tool::CurveOnSurface(edge, face, first, last);
-    if (way.IsNull()) continue;
+    const Handle(Geom2d_Curve) pcurve = BRep_Tool::CurveOnSurface(edge, face, first, last);
+    if (pcurve.IsNull()) continue;
     const auto outAt = [&](double at) {
-      const gp_Pnt2d place = way->Value(at);
+      const gp_Pnt2d place = pcurve->Value(at);
       gp_Pnt point;
       gp_Vec u, v;
       surface.D1(place.X(), place.Y(), point, u, v);
@@ -94,9 +94,9 @@ class DividedFace {
       if (BRep_Tool::Degenerated(edge)) {  // a pole: one of its surface parameters is undefined
         const Handle(Geom2d_Curve) along = BRep_Tool::CurveOnSurface(edge, face, from, until);
         if (along.IsNull()) continue;
-        const gp_Vec2d way(along->Value(from), along->Value(until));
+        const gp_Vec2d step(along->Value(from), along->Value(until));
         for (int i = 1; i <= count; ++i)
-          places_[size_t(line->Node(i)) - 1].pole = std::abs(way.X()) > std::abs(way.Y()) ? kAnyU : kAnyV;
+          places_[size_t(line->Node(i)) - 1].pole = std::abs(step.X()) > std::abs(step.Y()) ? kAnyU : kAnyV;
         continue;
       }
       Bound bound{BRep_Tool::Curve(edge, from, until), nullptr, until - from};
@@ -105,11 +105,12 @@ class DividedFace {
         // A seam has one curve on each side of the parameter range: choose the one that the nodes belong to.
         const gp_Pnt2d start = places_[size_t(line->Node(1)) - 1].at;
         for (const TopoDS_Shape& one : {TopoDS_Shape(edge), edge.Reversed()}) {
-          const Handle(Geom2d_Curve) way = BRep_Tool::CurveOnSurface(TopoDS::Edge(one), face, from, until);
+          const Handle(Geom2d_Curve) pcurve = BRep_Tool::CurveOnSurface(TopoDS::Edge(one), face, from, until);
           const auto apart = [&](const Handle(Geom2d_Curve) & curve) {
             return curve->Value(line->Parameter(1)).SquareDistance(start);
           };
-          if (!way.IsNull() && (bound.onSurface.IsNull() || apart(way) < apart(bound.onSurface))) bound.onSurface = way;
+          if (!pcurve.IsNull() && (bound.onSurface.IsNull() || apart(pcurve) < apart(bound.onSurface)))
+            bound.onSurface = pcurve;
         }
         if (bound.onSurface.IsNull()) continue;
       }
@@ -362,8 +363,8 @@ class DividedFace {
     if (bound) return std::abs(bound->until - bound->from) > part * curves_[size_t(bound->bound)].range;
     double low[2], high[2];
     range_.Get(low[0], low[1], high[0], high[1]);
-    const gp_XY way = places_[size_t(b)].at.XY() - places_[size_t(a)].at.XY();
-    return std::abs(way.X()) > part * (high[0] - low[0]) || std::abs(way.Y()) > part * (high[1] - low[1]);
+    const gp_XY offset = places_[size_t(b)].at.XY() - places_[size_t(a)].at.XY();
+    return std::abs(offset.X()) > part * (high[0] - low[0]) || std::abs(offset.Y()) > part * (high[1] - low[1]);
   }
 
   Side newSide(int a, int b) {
@@ -403,9 +404,9 @@ class DividedFace {
         surface_.D1(place.at.X(), place.at.Y(), place.point, alongU, alongV);
         heading = alongU.Crossed(alongV);
       }
-      const gp_Vec way = place.point.XYZ() - start - chord * part;
+      const gp_Vec offset = place.point.XYZ() - start - chord * part;
       const bool hasNormal = !isBound && heading.SquareMagnitude() > 0;  // facets deviate only along the normal
-      strays = hasNormal ? std::abs(way * heading) / heading.Magnitude() : way.Magnitude();
+      strays = hasNormal ? std::abs(offset * heading) / heading.Magnitude() : offset.Magnitude();
       return place;
     };
     const Place middle = placeAt(0.5);

@@ -244,8 +244,8 @@ class KernelModeller final : public Modeller {
     return withMovedAppearance(made, body, faces);
   }
   BodyShape moveFaces(const BodyShape& body, std::span<const int> faces, const OdGeMatrix3d& matrix) override {
-    const auto moved = [&](const BodyShape& near, OdGeVector3d way) {
-      return moveFaces(near, faces, OdGeMatrix3d::translation(way) * matrix * OdGeMatrix3d::translation(-way));
+    const auto moved = [&](const BodyShape& near, OdGeVector3d offset) {
+      return moveFaces(near, faces, OdGeMatrix3d::translation(offset) * matrix * OdGeMatrix3d::translation(-offset));
     };
     if (const auto made = nearOrigin(body, moved)) return *made;
     std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
@@ -257,8 +257,8 @@ class KernelModeller final : public Modeller {
   }
   BodyShape taperFaces(const BodyShape& body, std::span<const int> faces, const OdGePlane& neutral,
                        double angle) override {
-    const auto tapered = [&](const BodyShape& near, OdGeVector3d way) {
-      return taperFaces(near, faces, OdGePlane(neutral.pointOnPlane() + way, neutral.normal()), angle);
+    const auto tapered = [&](const BodyShape& near, OdGeVector3d offset) {
+      return taperFaces(near, faces, OdGePlane(neutral.pointOnPlane() + offset, neutral.normal()), angle);
     };
     if (const auto made = nearOrigin(body, tapered)) return *made;
     std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
@@ -302,8 +302,8 @@ class KernelModeller final : public Modeller {
             body, place, [&](const BodyShape& there) { return shell(there, openFaces, offset * place.ScaleFactor()); }))
       return *made;
     const std::vector<TopoDS_Shape> chosen = facesOf(body, openFaces);
-    constexpr double ways = 6;
-    return keeps(body, aside([&] { return shelled(shapeOf(body), chosen, offset); }, true, ways * longest));
+    constexpr double attempts = 6;
+    return keeps(body, aside([&] { return shelled(shapeOf(body), chosen, offset); }, true, attempts * longest));
   }
   BodyShape thicken(const BodyShape& surface, double distance, bool bothSides) override {
     return aside([&] {
@@ -467,10 +467,10 @@ class KernelModeller final : public Modeller {
   std::optional<BodyShape> nearOrigin(const BodyShape& body, Work work) {
     if (!body) return std::nullopt;
     const gp_Trsf place = towardOrigin(shapeOf(body));
-    const OdGeVector3d way = vectorOf(place.TranslationPart());
+    const OdGeVector3d offset = vectorOf(place.TranslationPart());
     return elsewhere(body, place, [&](const BodyShape& near) {
       alignAxes({near->shape});
-      return work(near, way);
+      return work(near, offset);
     });
   }
   // Runs work(body) on a moved or scaled copy and transforms the result back. Returns nothing if `place` is the
@@ -479,8 +479,8 @@ class KernelModeller final : public Modeller {
   std::optional<BodyShape> elsewhere(const BodyShape& body, const gp_Trsf& place, Work work) {
     if (place.Form() == gp_Identity) return std::nullopt;
     const double size = place.ScaleFactor();
-    const OdGeVector3d way = vectorOf(place.TranslationPart());
-    const BodyShape there = transformed(body, OdGeMatrix3d::translation(way) * OdGeMatrix3d::scaling(size));
+    const OdGeVector3d offset = vectorOf(place.TranslationPart());
+    const BodyShape there = transformed(body, OdGeMatrix3d::translation(offset) * OdGeMatrix3d::scaling(size));
     if (!there) return std::nullopt;
     const BodyShape made = work(there);
     return made ? movedWithLooks(made, quick([&] { return transformBack(shapeOf(made), place); })) : nullptr;

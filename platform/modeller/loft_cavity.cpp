@@ -129,7 +129,7 @@ Corner meet(const Side& one, const Side& other, double along, const Condition& c
       for (size_t k = 0; k < 4; ++k) slopes(int(k) + 1, int(i) + 1) = (there[k] - now[k]) / step;
     }
     math_Matrix sums = slopes.Transposed() * slopes;
-    math_Vector goal(1, 4), way(1, 4);
+    math_Vector goal(1, 4), correction(1, 4);
     for (int i = 1; i <= 4; ++i) {
       sums(i, i) += 1e-9;
       goal(i) = 0;
@@ -137,8 +137,8 @@ Corner meet(const Side& one, const Side& other, double along, const Condition& c
     }
     const math_Gauss solution(sums);
     if (!solution.IsDone()) throw Standard_Failure("the sides don't meet");
-    solution.Solve(goal, way);
-    for (size_t i = 0; i < 4; ++i) x[i] += way(int(i) + 1) / sizes[i];
+    solution.Solve(goal, correction);
+    for (size_t i = 0; i < 4; ++i) x[i] += correction(int(i) + 1) / sizes[i];
   }
   const gp_Pnt a = one.at({x[0], x[1]}), b = other.at({x[2], x[3]});
   if (!(a.Distance(b) < 1e-6)) throw Standard_Failure("the sides don't meet");

@@ -194,24 +194,26 @@ void addFarthest(const TopoDS_Face& face, const BRepAdaptor_Surface& surface, Od
     double height = -std::numeric_limits<double>::infinity(), u = 0, v = 0;
     gp_Pnt point{};
   };
-  const auto heightOf = [](const gp_Pnt& point, int way) { return (way % 2 ? -1 : 1) * point.Coord(way / 2 + 1); };
+  const auto heightOf = [](const gp_Pnt& point, int direction) {
+    return (direction % 2 ? -1 : 1) * point.Coord(direction / 2 + 1);
+  };
   std::array<Top, 6> tops;  // highest and lowest along each axis
   for (int i = 0; i <= counts[0]; ++i) {
     for (int j = 0; j <= counts[1]; ++j) {
       const double u = low[0] + i * step[0], v = low[1] + j * step[1];
       const gp_Pnt point = surface.Value(u, v);
       bool isInside = false;
-      for (int way = 0; way < 6; ++way) {
-        const double height = heightOf(point, way);
-        if (height <= tops[size_t(way)].height) continue;
+      for (int direction = 0; direction < 6; ++direction) {
+        const double height = heightOf(point, direction);
+        if (height <= tops[size_t(direction)].height) continue;
         if (!isInside && outline.Perform(gp_Pnt2d(u, v)) == TopAbs_OUT) break;
         isInside = true;
-        tops[size_t(way)] = {height, u, v, point};
+        tops[size_t(direction)] = {height, u, v, point};
       }
     }
   }
-  for (int way = 0; way < 6; ++way) {  // refine by hill climbing with decreasing steps
-    Top& top = tops[size_t(way)];
+  for (int direction = 0; direction < 6; ++direction) {  // refine by hill climbing with decreasing steps
+    Top& top = tops[size_t(direction)];
     if (std::isinf(top.height)) continue;
     int left = 300;
     for (double part = 0.5; part > 1e-8 && left > 0; --left) {
@@ -220,7 +222,7 @@ void addFarthest(const TopoDS_Face& face, const BRepAdaptor_Surface& surface, Od
         const double u = std::clamp(from.u + (side % 3 - 1) * part * step[0], low[0], high[0]),
                      v = std::clamp(from.v + (side / 3 - 1) * part * step[1], low[1], high[1]);
         const gp_Pnt point = surface.Value(u, v);
-        const double height = heightOf(point, way);
+        const double height = heightOf(point, direction);
         if (height > top.height && outline.Perform(gp_Pnt2d(u, v)) != TopAbs_OUT) top = {height, u, v, point};
       }
       if (top.height == from.height) part /= 2;

@@ -38,23 +38,25 @@ class Side {
       length *= radius;
     }
   }
-  gp_Vec leftAt(const gp_Pnt& p, const gp_Vec& way) const {
-    if (!radius) return gp_Vec(up_).Crossed(way);
+  gp_Vec leftAt(const gp_Pnt& p, const gp_Vec& direction) const {
+    if (!radius) return gp_Vec(up_).Crossed(direction);
     return gp_Vec(p, center_).Normalized() * (isLeft_ ? 1 : -1);
   }
-  gp_Vec wayAt(const gp_Pnt& p) const { return radius ? leftAt(p, {}).Crossed(up_) : gp_Vec(from, until).Normalized(); }
+  gp_Vec directionAt(const gp_Pnt& p) const {
+    return radius ? leftAt(p, {}).Crossed(up_) : gp_Vec(from, until).Normalized();
+  }
   double left(const gp_Pnt& p) const {
-    if (!radius) return gp_Vec(from, p).Dot(leftAt(p, wayAt(p)));
+    if (!radius) return gp_Vec(from, p).Dot(leftAt(p, directionAt(p)));
     return (radius - center_.Distance(p)) * (isLeft_ ? 1 : -1);
   }
   // Distance along the side to p from `since`, a point on or beside it.
   double along(const gp_Pnt& since, const gp_Pnt& p) const {
-    if (!radius) return gp_Vec(since, p).Dot(wayAt(p));
+    if (!radius) return gp_Vec(since, p).Dot(directionAt(p));
     return gp_Vec(center_, since).AngleWithRef(gp_Vec(center_, p), up_) * radius * (isLeft_ ? 1 : -1);
   }
-  gp_Trsf moved(double way) const {
+  gp_Trsf moved(double distance) const {
     gp_Trsf move;
-    radius ? move.SetRotation(axis(), way / radius) : move.SetTranslation(wayAt(from) * way);
+    radius ? move.SetRotation(axis(), distance / radius) : move.SetTranslation(directionAt(from) * distance);
     return move;
   }
   gp_Ax1 axis() const { return {center_, isLeft_ ? up_ : up_.Reversed()}; }
@@ -76,15 +78,16 @@ struct Corner {
 };
 
 Corner cornerOf(const gp_Pnt& at, const Side& before, const Side& after, const std::vector<double>& lefts) {
-  const gp_Vec way = before.wayAt(at), next = after.wayAt(at), left = before.leftAt(at, way) + after.leftAt(at, next);
-  const double turn = way.Angle(next);
+  const gp_Vec direction = before.directionAt(at), next = after.directionAt(at),
+               left = before.leftAt(at, direction) + after.leftAt(at, next);
+  const double turn = direction.Angle(next);
   if (turn > M_PI - 0.01) throw Standard_Failure("it turns back");
   const bool isPlane = turn < 1e-4 || (!before.radius && !after.radius);  // else slightly curved
   Corner corner{turn < 1e-8, std::vector<gp_Pnt>(lefts.size())};
   const auto follow = [&](gp_Pnt p, size_t i) {
-    if (isPlane) return at.Translated(left * (lefts[i] / (1 + way.Dot(next))));
+    if (isPlane) return at.Translated(left * (lefts[i] / (1 + direction.Dot(next))));
     for (int k = 0; k < 20; ++k) {
-      const gp_Vec a = before.leftAt(p, way), b = after.leftAt(p, next);
+      const gp_Vec a = before.leftAt(p, direction), b = after.leftAt(p, next);
       const double missA = lefts[i] - before.left(p), missB = lefts[i] - after.left(p), both = a.Dot(b),
                    clear = 1 - both * both;
       if (clear < 1e-9) throw Standard_Failure("its sides don't meet");
@@ -127,10 +130,10 @@ TopoDS_Wire withoutClosedEdges(const TopoDS_Wire& outline) {
   return made.Wire();
 }
 
-std::unique_ptr<BRepPrimAPI_MakeSweep> onAlong(const Side& side, const TopoDS_Shape& shape, double way) {
-  if (!side.radius) return std::make_unique<BRepPrimAPI_MakePrism>(shape, side.wayAt(side.from) * way);
-  const gp_Ax1 axis = way < 0 ? side.axis().Reversed() : side.axis();
-  return std::make_unique<BRepPrimAPI_MakeRevol>(withArcsAround(axis, shape), axis, std::abs(way) / side.radius);
+std::unique_ptr<BRepPrimAPI_MakeSweep> onAlong(const Side& side, const TopoDS_Shape& shape, double distance) {
+  if (!side.radius) return std::make_unique<BRepPrimAPI_MakePrism>(shape, side.directionAt(side.from) * distance);
+  const gp_Ax1 axis = distance < 0 ? side.axis().Reversed() : side.axis();
+  return std::make_unique<BRepPrimAPI_MakeRevol>(withArcsAround(axis, shape), axis, std::abs(distance) / side.radius);
 }
 
 }  // namespace
@@ -148,12 +151,12 @@ Pipe mitredPipe(const TopoDS_Wire& outline, const TopoDS_Wire& path) {
   const gp_Pln stand = planeOf(profile.Face())->Pln();
   const gp_Pnt start = sides[0].from;
   if (count < 2 || stand.Distance(start) > 1e-7 ||
-      !gp_Vec(stand.Axis().Direction()).IsParallel(sides[0].wayAt(start), 1e-7))
+      !gp_Vec(stand.Axis().Direction()).IsParallel(sides[0].directionAt(start), 1e-7))
     return {};
 
   // Extent of the profile to the left, to the right and upwards.
   gp_Trsf toFrame;
-  toFrame.SetTransformation(gp_Ax3(start, up, sides[0].leftAt(start, sides[0].wayAt(start))));
+  toFrame.SetTransformation(gp_Ax3(start, up, sides[0].leftAt(start, sides[0].directionAt(start))));
   Bnd_Box box;
   BRepBndLib::AddOptimal(BRepBuilderAPI_Transform(profile.Face(), toFrame, true).Shape(), box, false, false);
   const gp_Pnt least = box.CornerMin(), most = box.CornerMax();
@@ -195,14 +198,14 @@ Pipe mitredPipe(const TopoDS_Wire& outline, const TopoDS_Wire& path) {
     for (const TopoDS_Shape& face : pieces(pipe, TopAbs_FACE))
       if (!face.IsSame(swept->FirstShape()) && !face.IsSame(swept->LastShape())) faces.push_back(face);
     TopTools_ListOfShape beyond;
-    const auto cutAt = [&](const Corner& corner, double way) {
+    const auto cutAt = [&](const Corner& corner, double distance) {
       if (corner.isSmooth) return;
       gp_Trsf down;
       const double above = (most.Z() - least.Z()) / 10;
       down.SetTranslation(gp_Vec(up) * (least.Z() - above));
       const TopoDS_Shape edge = BRepBuilderAPI_Transform(through(corner.places), down, true).Shape();
       const TopoDS_Shape wall = BRepPrimAPI_MakePrism(edge, gp_Vec(up) * (most.Z() - least.Z() + 2 * above)).Shape();
-      beyond.Append(onAlong(side, wall, way)->Shape());
+      beyond.Append(onAlong(side, wall, distance)->Shape());
     };
     cutAt(first, -reach);
     cutAt(last, reach);
@@ -221,8 +224,9 @@ Pipe mitredPipe(const TopoDS_Wire& outline, const TopoDS_Wire& path) {
         if (isOneOf(face, own)) skin.push_back(face);
     }
     gp_Trsf turn;
-    const gp_Vec way = side.wayAt(side.until), next = i + 1 < count ? sides[i + 1].wayAt(side.until) : way;
-    turn.SetRotation(gp_Ax1(side.until, up), way.AngleWithRef(next, up));
+    const gp_Vec direction = side.directionAt(side.until),
+                 next = i + 1 < count ? sides[i + 1].directionAt(side.until) : direction;
+    turn.SetRotation(gp_Ax1(side.until, up), direction.AngleWithRef(next, up));
     section = BRepBuilderAPI_Transform(section, turn * side.moved(side.length), true).Shape();
   }
   const TopoDS_Shape all = sewn(skin, false);

@@ -46,7 +46,7 @@ using FacesOfEdges = TopTools_IndexedDataMapOfShapeListOfShape;
 constexpr char vanishes[] = "the face would vanish";
 
 // Minimum and maximum cosine between a direction and the outward normals of a face.
-std::pair<double, double> leanOf(const TopoDS_Shape& face, const gp_Vec& way) {
+std::pair<double, double> leanOf(const TopoDS_Shape& face, const gp_Vec& direction) {
   const BRepGProp_Face surface(TopoDS::Face(face));
   double u1, u2, v1, v2, least = 1, most = -1;
   surface.Bounds(u1, u2, v1, v2);
@@ -57,7 +57,7 @@ std::pair<double, double> leanOf(const TopoDS_Shape& face, const gp_Vec& way) {
       gp_Vec normal;
       surface.Normal(u1 + (u2 - u1) * i / steps, v1 + (v2 - v1) * k / steps, point, normal);
       if (normal.Magnitude() < 1e-12) continue;  // no normal at a pole
-      const double lean = normal.Dot(way) / normal.Magnitude();
+      const double lean = normal.Dot(direction) / normal.Magnitude();
       least = std::min(least, lean);
       most = std::max(most, lean);
     }
@@ -67,11 +67,11 @@ std::pair<double, double> leanOf(const TopoDS_Shape& face, const gp_Vec& way) {
 
 // Whether the face is parallel to the direction, so that it only grows or shrinks when a face next to it moves that
 // way.
-bool isWall(const TopoDS_Shape& face, const gp_Vec& way) {
-  if (!planeOf(face).IsNull()) return std::abs(outwards(face).Dot(way)) < 1e-9;
+bool isWall(const TopoDS_Shape& face, const gp_Vec& direction) {
+  if (!planeOf(face).IsNull()) return std::abs(outwards(face).Dot(direction)) < 1e-9;
   const auto round = Handle(Geom_CylindricalSurface)::DownCast(BRep_Tool::Surface(TopoDS::Face(face)));
-  if (!round.IsNull()) return gp_Vec(round->Axis().Direction()).Crossed(way).Magnitude() < 1e-9;
-  const auto [least, most] = leanOf(face, way);
+  if (!round.IsNull()) return gp_Vec(round->Axis().Direction()).Crossed(direction).Magnitude() < 1e-9;
+  const auto [least, most] = leanOf(face, direction);
   return least > -1e-7 && most < 1e-7;
 }
 
@@ -304,9 +304,9 @@ std::vector<TopoDS_Shape> sidesOf(const TopoDS_Shape& face, const FacesOfEdges& 
   for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE)) {
     double from, until;
     const Handle(Geom2d_Curve) line = BRep_Tool::CurveOnSurface(TopoDS::Edge(edge), TopoDS::Face(face), from, until);
-    const gp_Vec2d way(line->Value(from), line->Value(until));
+    const gp_Vec2d step(line->Value(from), line->Value(until));
     const TopoDS_Shape other = beyond(edge, face, facesAt);
-    if (other.IsNull() || std::abs(isRing ? way.Y() : way.X()) > 1e-6) continue;
+    if (other.IsNull() || std::abs(isRing ? step.Y() : step.X()) > 1e-6) continue;
     if (!isSmooth(edge, face, other)) return {};
     if (!isOneOf(other, sides)) sides.push_back(other);
   }
@@ -472,17 +472,17 @@ struct Sweep {
   std::vector<TopoDS_Shape> faces, around = {}, strips = {};  // strips are edges
   bool isPossible = true;
 };
-Sweep sweepOf(const std::vector<TopoDS_Shape>& faces, const FacesOfEdges& facesAt, const gp_Vec& way) {
+Sweep sweepOf(const std::vector<TopoDS_Shape>& faces, const FacesOfEdges& facesAt, const gp_Vec& offset) {
   Sweep sweep{faces};
   for (const TopoDS_Shape& face : faces) {
-    const auto [least, most] = leanOf(face, way.Normalized());
+    const auto [least, most] = leanOf(face, offset.Normalized());
     sweep.isPossible &= least > -1e-4 || most < 1e-4;
     for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE)) {
       const TopoDS_Shape other = beyond(edge, face, facesAt);
       if (other.IsNull() || isOneOf(other, faces)) continue;
       sweep.around.push_back(other);
-      if (isWall(other, way.Normalized())) continue;
-      const bool isUnderside = leanOf(other, way.Normalized()).second < 1e-4;
+      if (isWall(other, offset.Normalized())) continue;
+      const bool isUnderside = leanOf(other, offset.Normalized()).second < 1e-4;
       if (face.IsSame(faces[0]) || !isUnderside || isSmooth(edge, face, other)) sweep.isPossible = false;
       sweep.strips.push_back(edge);
     }
@@ -490,21 +490,21 @@ Sweep sweepOf(const std::vector<TopoDS_Shape>& faces, const FacesOfEdges& facesA
   return sweep;
 }
 
-TopoDS_Shape withSweptFaces(const TopoDS_Shape& body, const Sweep& sweep, const gp_Vec& way) {
+TopoDS_Shape withSweptFaces(const TopoDS_Shape& body, const Sweep& sweep, const gp_Vec& offset) {
   gp_Trsf move;
-  move.SetTranslation(way);
+  move.SetTranslation(offset);
   TopTools_ListOfShape passed;
   std::vector<TopoDS_Shape> moved;
   for (const TopoDS_Shape& face : sweep.faces) {
-    passed.Append(BRepPrimAPI_MakePrism(face, way).Shape());
+    passed.Append(BRepPrimAPI_MakePrism(face, offset).Shape());
     moved.push_back(BRepBuilderAPI_Transform(face, move, true).Shape());
   }
   for (const TopoDS_Shape& edge : sweep.strips) {
-    const TopoDS_Shape strip = BRepPrimAPI_MakePrism(edge, way).Shape();
+    const TopoDS_Shape strip = BRepPrimAPI_MakePrism(edge, offset).Shape();
     moved.push_back(strip);
     moved.push_back(strip.Reversed());
   }
-  const bool grows = leanOf(sweep.faces[0], way.Normalized()).second > 1e-4;
+  const bool grows = leanOf(sweep.faces[0], offset.Normalized()).second > 1e-4;
   const TopoDS_Shape made = grownBy(body, passed, grows);
   requireKnownFaces(made, body, moved, !grows);
   findSameFace(made, moved[0]);
@@ -923,8 +923,8 @@ TopoDS_Shape withinMovedPlanes(const TopoDS_Shape& body, const std::vector<TopoD
 
 TopoDS_Shape withMovedFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& chosen, const gp_Trsf& matrix) {
   if (isConvex(body)) return withinMovedPlanes(body, chosen, matrix);
-  const gp_Vec way(matrix.TranslationPart());
-  const double near = 1e-9 * (1 + way.Magnitude());
+  const gp_Vec offset(matrix.TranslationPart());
+  const double near = 1e-9 * (1 + offset.Magnitude());
   std::vector<TopoDS_Shape> moving = chosen;
   if (matrix.GetRotation().GetRotationAngle() < 1e-12) {
     // Faces that only slide within their own surface don't change.
@@ -945,14 +945,14 @@ TopoDS_Shape withMovedFaces(const TopoDS_Shape& body, const std::vector<TopoDS_S
     // A planar face that moves along its normal takes its fillets with it, whether or not they were chosen.
     std::vector<TopoDS_Shape> follow;
     for (const TopoDS_Shape& face : moving) {
-      if (planeOf(face).IsNull() || outwards(face).Crossed(way).Magnitude() > near) continue;
+      if (planeOf(face).IsNull() || outwards(face).Crossed(offset).Magnitude() > near) continue;
       for (const TopoDS_Shape& one : roundingsAt(body, face)) follow.push_back(one);
     }
     std::erase_if(moving, [&](const TopoDS_Shape& face) { return isOneOf(face, follow); });
     // Planar faces, and others whose neighbours only grow or shrink, are moved one by one; holes and bosses as a whole.
-    const gp_Vec unit = way.Normalized();
+    const gp_Vec unit = offset.Normalized();
     const auto isSingle = [&](const TopoDS_Shape& face) {
-      return !planeOf(face).IsNull() || sweepOf({face}, facesAt, way).isPossible;
+      return !planeOf(face).IsNull() || sweepOf({face}, facesAt, offset).isPossible;
     };
     const auto single =
         std::ranges::stable_partition(moving, [&](const TopoDS_Shape& face) { return !isSingle(face); });
@@ -972,8 +972,8 @@ TopoDS_Shape withMovedFaces(const TopoDS_Shape& body, const std::vector<TopoDS_S
     }
     const auto grows = [&](const TopoDS_Shape& face) { return leanOf(face, unit).second > 1e-4; };
     const auto change = [&](const TopoDS_Shape& now, const TopoDS_Shape& face) {
-      return planeOf(face).IsNull() ? withSweptFaces(now, sweepOf({face}, facesOfEdges(now), way), way)
-                                    : withOffsetFace(now, face, {}, outwards(face).Dot(way));
+      return planeOf(face).IsNull() ? withSweptFaces(now, sweepOf({face}, facesOfEdges(now), offset), offset)
+                                    : withOffsetFace(now, face, {}, outwards(face).Dot(offset));
     };
     const TopoDS_Shape made = inTurn(body, {single.begin(), single.end()}, grows, change);
     std::vector<TopoDS_Shape> rest;

@@ -141,9 +141,9 @@ std::vector<BodyCurve> withoutJoints(std::span<const BodyCurve> path) {
   return all;
 }
 
-TopoDS_Wire movedPath(const TopoDS_Wire& path, const gp_Trsf& way) {
-  const double scale = way.ScaleFactor();
-  const TopoDS_Shape moved = BRepBuilderAPI_Transform(path, way, true).Shape();
+TopoDS_Wire movedPath(const TopoDS_Wire& path, const gp_Trsf& motion) {
+  const double scale = motion.ScaleFactor();
+  const TopoDS_Shape moved = BRepBuilderAPI_Transform(path, motion, true).Shape();
   if (scale == 1) return TopoDS::Wire(moved);
   std::vector<TopoDS_Edge> edges;
   for (const TopoDS_Shape& one : pieces(moved, TopAbs_EDGE)) {
@@ -210,16 +210,16 @@ TopoDS_Shape requireVolume(const TopoDS_Shape& made, const TopoDS_Shape& profile
 }
 
 // Direction of a wire that is a single straight line; zero for other wires.
-static gp_Vec straightWay(const TopoDS_Wire& wire) {
-  gp_Vec way(0, 0, 0);
+static gp_Vec straightDirection(const TopoDS_Wire& wire) {
+  gp_Vec direction(0, 0, 0);
   for (const TopoDS_Shape& edge : pieces(wire, TopAbs_EDGE)) {
     const BRepAdaptor_Curve curve(TopoDS::Edge(edge));
     if (curve.GetType() != GeomAbs_Line) return {};
     const gp_Vec along = gp_Vec(curve.Line().Direction()) * (edge.Orientation() == TopAbs_REVERSED ? -1 : 1);
-    if (way.Magnitude() > 0 && !way.IsParallel(along, 1e-9)) return {};
-    way = along;
+    if (direction.Magnitude() > 0 && !direction.IsParallel(along, 1e-9)) return {};
+    direction = along;
   }
-  return way;
+  return direction;
 }
 
 // Offset of a closed outline that contains splines. The kernel's own offset has other parameters, so that ruled sides
@@ -367,7 +367,8 @@ static TopoDS_Shape shrunk(const TopoDS_Wire& wire, double distance) {
 TopoDS_Shape taperedOutline(const TopoDS_Wire& wire, const OdGeVector3d& by, double draft) {
   const double distance = by.length() * std::tan(draft);
   gp_Trsf move;
-  if (const gp_Vec along = straightWay(wire); along.Magnitude() > 0) {  // a straight wire leans to one of its sides
+  if (const gp_Vec along = straightDirection(wire);
+      along.Magnitude() > 0) {  // a straight wire leans to one of its sides
     move.SetTranslation(kernelVector(by) + along.Crossed(kernelVector(by)).Normalized() * distance);
     return BRepBuilderAPI_Transform(wire, move, true);
   }

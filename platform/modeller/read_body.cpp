@@ -385,23 +385,23 @@ class Reader {
       return point;
     };
     ShapeAnalysis_Surface plane(surface);
-    std::vector<gp_Pnt2d> way;
+    std::vector<gp_Pnt2d> outline;
     for (TopoDS_Iterator e(wire); e.More(); e.Next()) {
       double from, until;
       const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(e.Value()), from, until);
       if (e.Value().Orientation() == TopAbs_REVERSED) std::swap(from, until);
       for (int i = 0; i < steps; ++i) {
         const gp_Pnt2d point = plane.ValueOfUV(curve->Value(from + (until - from) * i / steps), closeBy);
-        way.push_back(way.empty() ? point : nearTo(way.back(), point));
+        outline.push_back(outline.empty() ? point : nearTo(outline.back(), point));
       }
     }
-    if (nearTo(way.back(), way.front()).Distance(way.front()) > closeBy) return 0;
+    if (nearTo(outline.back(), outline.front()).Distance(outline.front()) > closeBy) return 0;
     double area = 0;
-    for (size_t i = 0; i < way.size(); ++i) {
-      area += way[i].XY().Crossed(way[(i + 1) % way.size()].XY());
-      if (covered) covered->Add(way[i]);
+    for (size_t i = 0; i < outline.size(); ++i) {
+      area += outline[i].XY().Crossed(outline[(i + 1) % outline.size()].XY());
+      if (covered) covered->Add(outline[i]);
       if (const auto ring = Handle(Geom_ToroidalSurface)::DownCast(surface); skin && !ring.IsNull()) {
-        const gp_Pnt2d &a = way[i], &b = way[(i + 1) % way.size()];
+        const gp_Pnt2d &a = outline[i], &b = outline[(i + 1) % outline.size()];
         const double rise =
             ring->MajorRadius() * (b.Y() - a.Y()) + ring->MinorRadius() * (std::sin(b.Y()) - std::sin(a.Y()));
         *skin += (a.X() + b.X()) / 2 * ring->MinorRadius() * rise;

@@ -112,14 +112,14 @@ void alignAxes(const std::vector<TopoDS_Shape>& shapes) {
 }
 
 gp_Trsf towardOrigin(const TopoDS_Shape& shape) {
-  gp_Trsf way;
+  gp_Trsf motion;
   Bnd_Box box;
   BRepBndLib::Add(shape, box, false);
-  if (box.IsVoid()) return way;
+  if (box.IsVoid()) return motion;
   const gp_XYZ center = (box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2;
   if (center.SquareModulus() > std::max(box.SquareExtent(), 100.0))
-    way.SetTranslation(-gp_Vec(std::round(center.X()), std::round(center.Y()), std::round(center.Z())));
-  return way;
+    motion.SetTranslation(-gp_Vec(std::round(center.X()), std::round(center.Y()), std::round(center.Z())));
+  return motion;
 }
 
 gp_Trsf toModerateSize(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools, Sizes sizes) {
@@ -215,15 +215,6 @@ bool reachesInto(const TopoDS_Shape& body, const TopoDS_Shape& other) {
     });
   });
 }
-
-}  // namespace
-
-TopoDS_Shape blockOn(const gp_Pln& plane, double size) {
-  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(plane, -size, size, -size, size).Shape(),
-                               gp_Vec(plane.Axis().Direction()) * size);
-}
-
-namespace {
 
 bool isFlat(const TopoDS_Shape& face) { return !planeOf(face).IsNull(); }
 

@@ -100,7 +100,6 @@ TopoDS_Shape withPlanes(const TopoDS_Shape& shape);
 std::vector<gp_Pnt> spreadOver(const TopoDS_Shape& face);  // sample points on the face
 // Whether the body has parts on both sides of the plane.
 bool liesAcross(const gp_Pln& plane, const TopoDS_Shape& body);
-TopoDS_Shape blockOn(const gp_Pln& plane, double size);  // a box on the side of the plane's normal
 
 // ---- Seams and poles (seams.cpp) ----
 
@@ -129,7 +128,7 @@ TopoDS_Wire wireOf(std::span<const BodyCurve> curves);  // in any order
 // Splits splines that were joined from lines and arcs, so that the faces along them are simple and separate.
 std::vector<BodyCurve> withoutJoints(std::span<const BodyCurve> path);
 // Also scales the parameters of splines, to keep their derivatives: the kernel has problems if these are small.
-TopoDS_Wire movedPath(const TopoDS_Wire& path, const gp_Trsf& way);
+TopoDS_Wire movedPath(const TopoDS_Wire& path, const gp_Trsf& motion);
 TopoDS_Wire outlineOf(const TopoDS_Shape& profile);
 bool isPolyline(const TopoDS_Wire& wire);  // consists of lines and arcs
 TopoDS_Shape withArcsAround(const gp_Ax1& axis, const TopoDS_Shape& profile);
@@ -145,15 +144,15 @@ void requireRoomInBends(const TopoDS_Wire& outline, const TopoDS_Wire& path);
 struct ProfileFrame {
   explicit ProfileFrame(const gp_Vec& upwards = {}) : up(upwards) {}
   void goOnTo(const gp_Pnt& next, const gp_Vec& nextAlong);
-  gp_Vec up;    // the profile stays upright; if zero, it rotates as little as possible
-  gp_Trsf way;  // transformation from the start
+  gp_Vec up;       // the profile stays upright; if zero, it rotates as little as possible
+  gp_Trsf motion;  // transformation from the start
   gp_Pnt at;
   gp_Vec along{0, 0, 0};
 };
 // An edge of a path, in the direction of the path.
 struct PathEdge {
   explicit PathEdge(const TopoDS_Edge& edge);
-  gp_Vec wayAt(double t) const;
+  gp_Vec directionAt(double t) const;
   bool isLine() const;
   TopoDS_Edge source;
   Handle(Geom_Curve) curve;

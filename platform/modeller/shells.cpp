@@ -100,18 +100,18 @@ struct Foot {
   TopoDS_Shape support;  // the face, or an edge or vertex of it
   gp_Pnt2d place;        // surface parameters
 };
-Foot footOf(const BRepExtrema_DistShapeShape& way, const TopoDS_Face& face) {
-  if (!way.IsDone() || !way.NbSolution()) return {};
-  Foot foot{way.Value(), way.PointOnShape2(1), way.SupportOnShape2(1), {}};
+Foot footOf(const BRepExtrema_DistShapeShape& shortest, const TopoDS_Face& face) {
+  if (!shortest.IsDone() || !shortest.NbSolution()) return {};
+  Foot foot{shortest.Value(), shortest.PointOnShape2(1), shortest.SupportOnShape2(1), {}};
   double u = 0, v = 0;
   if (foot.support.ShapeType() == TopAbs_FACE) {
-    way.ParOnFaceS2(1, u, v);
+    shortest.ParOnFaceS2(1, u, v);
     foot.place.SetCoord(u, v);
   } else if (foot.support.ShapeType() == TopAbs_VERTEX) {
     foot.place = BRep_Tool::Parameters(TopoDS::Vertex(foot.support), face);
   } else {
     double from, until;
-    way.ParOnEdgeS2(1, u);
+    shortest.ParOnEdgeS2(1, u);
     foot.place = BRep_Tool::CurveOnSurface(TopoDS::Edge(foot.support), face, from, until)->Value(u);
   }
   return foot;
@@ -157,8 +157,8 @@ double heightOver(const TopoDS_Shape& face, const gp_Pnt& point) {
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face));
   if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {  // extend it beyond its apex
     const gp_Ax3 frame = cone->Position();
-    const gp_Vec way(frame.Location(), point);
-    const double along = way.Dot(frame.Direction()), away = way.Crossed(frame.Direction()).Magnitude();
+    const gp_Vec offset(frame.Location(), point);
+    const double along = offset.Dot(frame.Direction()), away = offset.Crossed(frame.Direction()).Magnitude();
     const double height =
         (away - cone->RefRadius()) * std::cos(cone->SemiAngle()) - along * std::sin(cone->SemiAngle());
     return frame.Direct() == (face.Orientation() == TopAbs_REVERSED) ? -height : height;
@@ -343,29 +343,30 @@ class WallSpace {
         return height < thickness && (!joint.isRim || height > 0);
       };
       if (!std::ranges::all_of(joint.parts, isWithin) || isCutOff(joint.ends)) continue;
-      const BRepExtrema_DistShapeShape way(there, joint.shape);
-      if (!way.IsDone() || way.Value() > joint.reach * thickness) continue;
+      const BRepExtrema_DistShapeShape shortest(there, joint.shape);
+      if (!shortest.IsDone() || shortest.Value() > joint.reach * thickness) continue;
       const auto isFarRound = [&](size_t place) {  // the surface of a fillet continues around its axis
         const TopoDS_Shape& face = parts_[place].face;
         const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face));
         if (!surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)) || !planeOf(face).IsNull()) return false;
-        return normalAt(face, point).Dot(normalAt(face, way.PointOnShape2(1))) < 0;
+        return normalAt(face, point).Dot(normalAt(face, shortest.PointOnShape2(1))) < 0;
       };
       if (std::ranges::any_of(joint.parts, isFarRound)) continue;
       // A curved edge may come round to the back of the face that cuts it off.
       const auto isBeyond = [&](size_t place) {
         const auto depth = [&](const gp_Pnt& p) { return heightOver(parts_[place].face, p) * side_; };
-        return depth(point) >= thickness && depth(way.PointOnShape2(1)) < 1e-4 * thickness;
+        return depth(point) >= thickness && depth(shortest.PointOnShape2(1)) < 1e-4 * thickness;
       };
       if (std::ranges::any_of(joint.beside, isBeyond)) continue;
-      const gp_Vec away(way.PointOnShape2(1), point);
+      const gp_Vec away(shortest.PointOnShape2(1), point);
       const auto isBeyondIt = [&] {  // nothing else that meets there is nearer
         if (joint.shape.ShapeType() == TopAbs_VERTEX)
           return std::ranges::all_of(joint.edges,
                                      [&](const gp_Vec& edge) { return away.Dot(edge) < 1e-6 * thickness; });
-        const gp_Vec one = normalAt(parts_[joint.parts[0]].face, way.PointOnShape2(1)) * side_,
-                     other = normalAt(parts_[joint.parts[1]].face, way.PointOnShape2(1)) * side_;
-        const bool isPastEnd = way.SupportTypeShape2(1) != BRepExtrema_IsOnEdge && !BRep_Tool::IsClosed(joint.shape);
+        const gp_Vec one = normalAt(parts_[joint.parts[0]].face, shortest.PointOnShape2(1)) * side_,
+                     other = normalAt(parts_[joint.parts[1]].face, shortest.PointOnShape2(1)) * side_;
+        const bool isPastEnd =
+            shortest.SupportTypeShape2(1) != BRepExtrema_IsOnEdge && !BRep_Tool::IsClosed(joint.shape);
         const gp_Vec along = one.Crossed(other);  // zero if both sides are tangent to an open face
         const double past = along.Magnitude() > 1e-3 ? std::abs(away.Dot(along)) : away.Crossed(one).Magnitude();
         if (isPastEnd && past > 1e-6 * thickness) return false;
@@ -373,7 +374,7 @@ class WallSpace {
         return both[0] - common * both[1] > -1e-6 * thickness && both[1] - common * both[0] > -1e-6 * thickness;
       };
       const auto isBesideEdge = [&] {
-        return BRep_Tool::IsClosed(joint.shape) || way.SupportTypeShape2(1) == BRepExtrema_IsOnEdge;
+        return BRep_Tool::IsClosed(joint.shape) || shortest.SupportTypeShape2(1) == BRepExtrema_IsOnEdge;
       };
       if (joint.isRim ? isBesideEdge() : isBeyondIt()) return true;
     }
@@ -382,15 +383,15 @@ class WallSpace {
 
   std::vector<TopoDS_Shape> steps(double offset) const {
     std::vector<TopoDS_Shape> all;
-    for (const auto& [edge, way] : steps_) all.push_back(BRepPrimAPI_MakePrism(edge, way * offset).Shape());
+    for (const auto& [edge, direction] : steps_) all.push_back(BRepPrimAPI_MakePrism(edge, direction * offset).Shape());
     return all;
   }
 
   // Whether the wall ends at an open face here.
   bool isRim(const gp_Pnt& point) const {
     const auto isOnStep = [&](const std::pair<TopoDS_Shape, gp_Vec>& step) {
-      const BRepExtrema_DistShapeShape way(BRepBuilderAPI_MakeVertex(point).Shape(), step.first);
-      return way.IsDone() && gp_Vec(way.PointOnShape2(1), point).Crossed(step.second).Magnitude() < 1e-5;
+      const BRepExtrema_DistShapeShape shortest(BRepBuilderAPI_MakeVertex(point).Shape(), step.first);
+      return shortest.IsDone() && gp_Vec(shortest.PointOnShape2(1), point).Crossed(step.second).Magnitude() < 1e-5;
     };
     return std::ranges::any_of(open_,
                                [&](const TopoDS_Shape& face) { return std::abs(heightOver(face, point)) < 1e-5; }) ||
@@ -470,10 +471,10 @@ TopoDS_Shape offsetSurface(const TopoDS_Shape& face, double offset, double reach
     const double slope = std::tan(cone->SemiAngle()), up = slope > 0 ? 1 : -1;
     const double tip = -cone->RefRadius() / std::sin(cone->SemiAngle());
     if (((v1 + v2) / 2 - tip) * up < 0) throw Standard_Failure("a cone beyond its tip");
-    const double way = up * (reach + std::abs(offset / std::sin(cone->SemiAngle())));
+    const double distance = up * (reach + std::abs(offset / std::sin(cone->SemiAngle())));
     gp_Ax3 frame = cone->Position();
-    frame.Translate(gp_Vec(frame.Direction()) * way);
-    surface = new Geom_ConicalSurface(frame, cone->SemiAngle(), cone->RefRadius() + way * slope);
+    frame.Translate(gp_Vec(frame.Direction()) * distance);
+    surface = new Geom_ConicalSurface(frame, cone->SemiAngle(), cone->RefRadius() + distance * slope);
     v1 = 0;
     v2 = up;
     if (v2 < v1) std::swap(v1, v2);
@@ -482,8 +483,8 @@ TopoDS_Shape offsetSurface(const TopoDS_Shape& face, double offset, double reach
   // The kernel offsets cones away from their axis, even if their normals point towards it.
   const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface);
   const bool isInwards = !cone.IsNull() && !cone->Position().Direct();
-  const double way = (face.Orientation() == TopAbs_REVERSED) != isInwards ? -offset : offset;
-  const Handle(Geom_Surface) moved = BRepOffset::Surface(surface, way, status);
+  const double distance = (face.Orientation() == TopAbs_REVERSED) != isInwards ? -offset : offset;
+  const Handle(Geom_Surface) moved = BRepOffset::Surface(surface, distance, status);
   if (status != BRepOffset_Good || moved.IsNull()) return {};
   if (moved->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
     return extended(BRepBuilderAPI_MakeFace(moved, u1, u2, v1, v2, 1e-7).Face(), reach);
@@ -728,19 +729,19 @@ TopoDS_Shape shelled(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& 
     std::function<TopoDS_Shape()> make;
     bool isChecked = false;
     double patience = 10;  // seconds; the kernel succeeds quickly or never
-  } ways[] = {{[&] { return wallsOfLoft(body, openFaces, offset); }},
-              {[&] { return wallsWithSharpEdges(body, openFaces, offset, GeomAbs_Intersection); }, true},
-              {[&] { return wallsOf(body, openFaces, offset, GeomAbs_Intersection); }},
-              {[&] { return wallsWithSharpEdges(body, openFaces, offset, GeomAbs_Arc); }, true},
-              {[&] { return wallsOf(body, openFaces, offset, GeomAbs_Arc); }},
-              {[&] { return wallsOfCells(body, openFaces, space, offset); }, false, longest}};
+  } attempts[] = {{[&] { return wallsOfLoft(body, openFaces, offset); }},
+                  {[&] { return wallsWithSharpEdges(body, openFaces, offset, GeomAbs_Intersection); }, true},
+                  {[&] { return wallsOf(body, openFaces, offset, GeomAbs_Intersection); }},
+                  {[&] { return wallsWithSharpEdges(body, openFaces, offset, GeomAbs_Arc); }, true},
+                  {[&] { return wallsOf(body, openFaces, offset, GeomAbs_Arc); }},
+                  {[&] { return wallsOfCells(body, openFaces, space, offset); }, false, longest}};
   std::string reason;
-  for (const auto& way : ways) {
+  for (const auto& attempt : attempts) {
     try {
       // The kernel may crash if offset faces pass each other.
-      const TopoDS_Shape made = runInChildProcess(way.patience, way.make);
+      const TopoDS_Shape made = runInChildProcess(attempt.patience, attempt.make);
       if (!BRepCheck_Analyzer(made).IsValid()) throw Standard_Failure("invalid result");
-      if (!way.isChecked) space.requireFilledBy(made, body, std::abs(offset));
+      if (!attempt.isChecked) space.requireFilledBy(made, body, std::abs(offset));
       return withExactEdges(made);
     } catch (const Standard_Failure& failure) {
       reason = failure.GetMessageString();

@@ -23,7 +23,7 @@ TopoDS_Shape flat(const std::vector<gp_Pnt>& corners) {
 struct Side {
   BRepAdaptor_Curve curve;
   gp_Pnt start, end;
-  gp_Vec startWay, endWay;
+  gp_Vec startDirection, endDirection;
   bool isStraight() const { return curve.GetType() == GeomAbs_Line; }
 };
 
@@ -33,16 +33,16 @@ std::vector<Side> sidesOf(const TopoDS_Wire& wire, const TopoDS_Face& face) {
     Side side{BRepAdaptor_Curve(edge.Current()), {}, {}, {}, {}};
     if (!side.isStraight() && side.curve.GetType() != GeomAbs_Circle)
       throw Standard_Failure("the taper leaves nothing");
-    side.curve.D1(side.curve.FirstParameter(), side.start, side.startWay);
-    side.curve.D1(side.curve.LastParameter(), side.end, side.endWay);
+    side.curve.D1(side.curve.FirstParameter(), side.start, side.startDirection);
+    side.curve.D1(side.curve.LastParameter(), side.end, side.endDirection);
     if (edge.Current().Orientation() == TopAbs_REVERSED) {
       std::swap(side.start, side.end);
-      std::swap(side.startWay, side.endWay);
-      side.startWay.Reverse();
-      side.endWay.Reverse();
+      std::swap(side.startDirection, side.endDirection);
+      side.startDirection.Reverse();
+      side.endDirection.Reverse();
     }
-    side.startWay.Normalize();
-    side.endWay.Normalize();
+    side.startDirection.Normalize();
+    side.endDirection.Normalize();
     all.push_back(side);
   }
   return all;
@@ -60,10 +60,10 @@ TopoDS_Shape withSlopes(const TopoDS_Shape& profile, const gp_Vec& by, double dr
   TopTools_ListOfShape slopes;
   for (const TopoDS_Shape& wire : pieces(face, TopAbs_WIRE)) {
     const std::vector<Side> sides = sidesOf(TopoDS::Wire(wire), face);
-    const auto across = [&](const gp_Vec& way) { return normal.Crossed(way) * toMaterial; };
+    const auto across = [&](const gp_Vec& direction) { return normal.Crossed(direction) * toMaterial; };
     // Space between two sides belongs to the nearer one; behind a corner from which both turn away, it belongs to both.
     const auto corner = [&](const Side& before, const Side& after, const gp_Vec& own) {
-      const gp_Vec one = across(before.endWay), other = across(after.startWay);
+      const gp_Vec one = across(before.endDirection), other = across(after.startDirection);
       if (one.Crossed(other).Dot(normal) * toMaterial > -1e-7) return own;
       if (!before.isStraight() || !after.isStraight() || one.Dot(other) < -0.999)
         throw Standard_Failure("a corner beside an arc");
@@ -72,7 +72,7 @@ TopoDS_Shape withSlopes(const TopoDS_Shape& profile, const gp_Vec& by, double dr
     for (size_t i = 0; i < sides.size(); ++i) {
       const Side& side = sides[i];
       const Side &before = sides[(i + sides.size() - 1) % sides.size()], &after = sides[(i + 1) % sides.size()];
-      const gp_Vec startsAcross = across(side.startWay), endsAcross = across(side.endWay);
+      const gp_Vec startsAcross = across(side.startDirection), endsAcross = across(side.endDirection);
       const gp_Vec first = corner(before, side, startsAcross), last = corner(side, after, endsAcross);
       const gp_Pnt high = side.start.Translated(by);
       if (side.isStraight()) {
@@ -87,7 +87,7 @@ TopoDS_Shape withSlopes(const TopoDS_Shape& profile, const gp_Vec& by, double dr
       const gp_Circ circle = side.curve.Circle();
       const gp_Pnt center = circle.Location();
       const gp_Vec out = gp_Vec(center, side.start).Normalized();
-      const bool shrinks = out.Dot(startsAcross)<0, turnsLeft = normal.Crossed(out).Dot(side.startWay)> 0;
+      const bool shrinks = out.Dot(startsAcross)<0, turnsLeft = normal.Crossed(out).Dot(side.startDirection)> 0;
       std::vector<gp_Pnt> cut{side.start, high};
       if (!shrinks || width < circle.Radius() * (1 - 1e-9)) {
         cut.push_back(high.Translated(startsAcross * width));

@@ -160,10 +160,10 @@ void beginLater(Outline& outline) {  // moves the start by one edge, or by one p
 // Gives a closed outline the start and direction that match the previous outline, seen along the line between both.
 void follow(const Outline& before, Outline& outline) {
   const gp_XYZ from = middleOf(before), to = middleOf(outline);
-  const gp_Vec way = to - from;
+  const gp_Vec offset = to - from;
   gp_Vec was = normalOf(before), is = normalOf(outline);
   if (was.Magnitude() < 1e-12 || is.Magnitude() < 1e-12) return;
-  if (was.Dot(way) * is.Dot(way) < 0) {
+  if (was.Dot(offset) * is.Dot(offset) < 0) {
     reverse(outline);
     is.Reverse();
   }
@@ -194,9 +194,9 @@ void follow(const Outline& before, Outline& outline) {
 
 // By edge and point: the direction in which the surface leaves an outline. Adjacent edges agree at their common vertex.
 std::vector<std::vector<gp_Vec>> leaving(const Outline& outline, const LoftEnd& end, bool isClosed) {
-  const gp_Vec way = kernelVector(end.normal);
-  const double side = normalOf(outline).Dot(way) > 0 ? 1 : -1;
-  const auto outOf = [&](const gp_Vec& along) { return along.Crossed(way) * side; };
+  const gp_Vec normal = kernelVector(end.normal);
+  const double side = normalOf(outline).Dot(normal) > 0 ? 1 : -1;
+  const auto outOf = [&](const gp_Vec& along) { return along.Crossed(normal) * side; };
   std::vector<std::vector<gp_Vec>> all(outline.size());
   for (size_t k = 0; k < outline.size(); ++k) {
     const Edge& own = outline[k];
@@ -211,7 +211,7 @@ std::vector<std::vector<gp_Vec>> leaving(const Outline& outline, const LoftEnd& 
     for (size_t i = 0; i < own.size(); ++i) {
       const double part = double(i) / double(own.size() - 1);
       const gp_Vec out = outOf(own[i].along) + own[i].along * (atStart * (1 - part) + atEnd * part);
-      all[k].push_back((isClosed ? out * std::cos(end.angle) + way * std::sin(end.angle) : way) * end.reach);
+      all[k].push_back((isClosed ? out * std::cos(end.angle) + normal * std::sin(end.angle) : normal) * end.reach);
     }
   }
   return all;
@@ -298,14 +298,14 @@ std::vector<TopoDS_Shape> splineLoft(const std::vector<TopoDS_Wire>& outlines, c
   if (isRound) return faces;
   // Reject a surface that extends beyond its ends: it would intersect itself.
   for (const auto& [end, outline] : {std::pair(first, &all.front()), std::pair(last, &all.back())}) {
-    const gp_Vec way = kernelVector(end->normal);
+    const gp_Vec normal = kernelVector(end->normal);
     for (const auto& surface : surfaces) {
       double u1, u2, v1, v2;
       surface->Bounds(u1, u2, v1, v2);
       constexpr int tries = 24;
       for (int i = 0; i <= tries * tries; ++i) {
         const gp_Pnt point = surface->Value(u1 + (u2 - u1) * (i % tries) / tries, v1 + (v2 - v1) * (i / tries) / tries);
-        if (gp_Vec((*outline)[0][0].point, point).Dot(way) < -1e-6 * at.back())
+        if (gp_Vec((*outline)[0][0].point, point).Dot(normal) < -1e-6 * at.back())
           throw Standard_Failure("it swings too far");
       }
     }

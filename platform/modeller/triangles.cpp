@@ -67,16 +67,16 @@ void fill(const TopoDS_Face& face, double deviation) {
     OdGePoint2dArray& outline = outlines.emplace_back();
     for (BRepTools_WireExplorer edges(TopoDS::Wire(wire), face); edges.More(); edges.Next()) {
       double from, until;
-      const Handle(Geom2d_Curve) way = BRep_Tool::CurveOnSurface(edges.Current(), face, from, until);
+      const Handle(Geom2d_Curve) pcurve = BRep_Tool::CurveOnSurface(edges.Current(), face, from, until);
       Handle(Poly_PolygonOnTriangulation) corners;
       Handle(Poly_Triangulation) neighbour;
       TopLoc_Location place;
       BRep_Tool::PolygonOnTriangulation(edges.Current(), corners, neighbour, place);
-      if (way.IsNull() || corners.IsNull()) return;
+      if (pcurve.IsNull() || corners.IsNull()) return;
       const int count = corners->NbNodes();
       const bool isBack = edges.Current().Orientation() == TopAbs_REVERSED;
       for (int i = 1; i < count; ++i) {
-        const gp_Pnt2d corner = way->Value(corners->Parameter(isBack ? count + 1 - i : i));
+        const gp_Pnt2d corner = pcurve->Value(corners->Parameter(isBack ? count + 1 - i : i));
         outline.append({corner.X(), corner.Y()});
       }
     }
@@ -131,9 +131,9 @@ class DividedSeams final : public BRepMesh_ModelPreProcessor {
       const double middle = (curve->GetParameter(0) + curve->GetParameter(1)) / 2;
       curve->InsertPoint(1, BRepAdaptor_Curve(edge->GetEdge()).Value(middle), middle);
       for (int side : {0, 1}) {
-        const IMeshData::IPCurveHandle& way = edge->GetPCurve(side);
-        const gp_Pnt2d at = (way->GetPoint(0).XY() + way->GetPoint(1).XY()) / 2;
-        way->InsertPoint(1, at, middle);
+        const IMeshData::IPCurveHandle& pcurve = edge->GetPCurve(side);
+        const gp_Pnt2d at = (pcurve->GetPoint(0).XY() + pcurve->GetPoint(1).XY()) / 2;
+        pcurve->InsertPoint(1, at, middle);
       }
     }
     return BRepMesh_ModelPreProcessor::performInternal(model, wanted, range);
@@ -145,7 +145,7 @@ template <class Corners>
 class FewCells final : public BRepMesh_DelaunayNodeInsertionMeshAlgo<Corners, BRepMesh_DelaunayBaseMeshAlgo> {
   std::pair<int, int> getCellsCount(int) override { return {-1, -1}; }
 };
-class MeshingWays final : public BRepMesh_MeshAlgoFactory {
+class MeshingAlgorithms final : public BRepMesh_MeshAlgoFactory {
   Handle(IMeshTools_MeshAlgo) GetAlgo(GeomAbs_SurfaceType type, const IMeshTools_Parameters& wanted) const override {
     switch (type) {
       case GeomAbs_Plane:
@@ -186,13 +186,13 @@ void meshed(const ModelBody& body, double deviation) {
     wanted.Angle = 0.35;
     wanted.ControlSurfaceDeflection = false;
     wanted.MinSize = deviation / 100;  // otherwise the ends of thin pipes get only two points
-    const Handle(BRepMesh_Context) ways = new BRepMesh_Context();
-    ways->SetFaceDiscret(new BRepMesh_FaceDiscret(new MeshingWays()));
-    ways->SetPreProcessor(new DividedSeams());
+    const Handle(BRepMesh_Context) context = new BRepMesh_Context();
+    context->SetFaceDiscret(new BRepMesh_FaceDiscret(new MeshingAlgorithms()));
+    context->SetPreProcessor(new DividedSeams());
     BRepMesh_IncrementalMesh mesher;
     mesher.SetShape(body.shape);
     mesher.ChangeParameters() = wanted;
-    mesher.Perform(ways);
+    mesher.Perform(context);
     for (const TopoDS_Shape& one : pieces(body.shape, TopAbs_FACE)) {
       const TopoDS_Face& face = TopoDS::Face(one);
       TopLoc_Location place;

@@ -31,8 +31,8 @@ class Skin {
     const auto met = meetings(line);
     if (!met) return std::nullopt;
     std::vector<std::pair<double, bool>> all;
-    for (const auto& [at, way] : *met)
-      if (way != IntCurveSurface_Tangent) all.emplace_back(at, way == IntCurveSurface_In);
+    for (const auto& [at, transition] : *met)
+      if (transition != IntCurveSurface_Tangent) all.emplace_back(at, transition == IntCurveSurface_In);
     std::vector<double> places;
     for (size_t i = 0; i < all.size();) {  // a line through an edge meets two faces at once
       size_t next = i + 1;
@@ -56,9 +56,9 @@ class Skin {
     if (!all) return false;
     int depth = 0, least = 0, most = 0;
     for (size_t i = 0; i < all->size(); ++i) {
-      const auto& [at, way] = (*all)[i];
-      if (way == IntCurveSurface_Tangent || (i && at - (*all)[i - 1].first < near)) return false;
-      depth += way == IntCurveSurface_In ? 1 : -1;
+      const auto& [at, transition] = (*all)[i];
+      if (transition == IntCurveSurface_Tangent || (i && at - (*all)[i - 1].first < near)) return false;
+      depth += transition == IntCurveSurface_In ? 1 : -1;
       least = std::min(least, depth);
       most = std::max(most, depth);
     }
@@ -200,12 +200,12 @@ TopoDS_Shape requireNoSelfIntersection(const TopoDS_Shape& body, const Balls& do
   // Choose line directions relative to the faces, so that the result doesn't depend on the body's orientation.
   for (const gp_Ax2& place : skin.places(400, 400)) {
     turn += 2.39996323;
-    const gp_Vec way = gp_Vec(place.XDirection()) * std::cos(turn) + gp_Vec(place.YDirection()) * std::sin(turn) +
-                       gp_Vec(place.Direction()) * std::cos(1.7 * turn);
-    if (skin.hasNoSense(gp_Lin(place.Location(), way), 1e-4 * skin.size()) && ++found > 1)
+    const gp_Vec direction = gp_Vec(place.XDirection()) * std::cos(turn) + gp_Vec(place.YDirection()) * std::sin(turn) +
+                             gp_Vec(place.Direction()) * std::cos(1.7 * turn);
+    if (skin.hasNoSense(gp_Lin(place.Location(), direction), 1e-4 * skin.size()) && ++found > 1)
       throw Standard_Failure("it would cross itself");
   }
-  const auto anyWay = [&] {
+  const auto anyDirection = [&] {
     turn += 2.39996323;
     const double height = std::cos(1.7 * turn);
     return gp_Vec(std::cos(turn), std::sin(turn), height).Normalized();
@@ -214,8 +214,8 @@ TopoDS_Shape requireNoSelfIntersection(const TopoDS_Shape& body, const Balls& do
     constexpr int lines = 24;
     found = 0;
     for (int i = 0; i < lines; ++i) {
-      const gp_Pnt through = center.Translated(anyWay() * (doubted.radius * (i % 4) / 4));
-      if (skin.hasNoSense(gp_Lin(through, anyWay()), doubted.radius / 100) && ++found > 1)
+      const gp_Pnt through = center.Translated(anyDirection() * (doubted.radius * (i % 4) / 4));
+      if (skin.hasNoSense(gp_Lin(through, anyDirection()), doubted.radius / 100) && ++found > 1)
         throw Standard_Failure("it would cross itself");
     }
   }

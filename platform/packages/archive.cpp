@@ -4,10 +4,10 @@
 #include <unistd.h>
 #include <zip.h>
 
-#include "core/copied_file.h"
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/user_break.h"
+#include "core/write_file.h"
 #include "core/writing_failed.h"
 
 static bool isNameInside(std::wstring_view name) {

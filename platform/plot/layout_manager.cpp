@@ -2,10 +2,10 @@
 
 #include "core/variables.h"
 #include "database/block_record.h"
+#include "database/current_layout.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/id_mapping.h"
-#include "database/last_layout.h"
 #include "database/layout.h"
 #include "database/symbol_names.h"
 #include "database/transactions.h"

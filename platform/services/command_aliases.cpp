@@ -3,7 +3,7 @@
 #include "core/at_start.h"
 #include "core/child_process.h"
 #include "core/displayed_path.h"
-#include "core/moved_file.h"
+#include "core/find_files.h"
 #include "core/profile.h"
 #include "core/short_list.h"
 #include "core/text_file.h"

@@ -5,7 +5,7 @@
 
 #include "blocks/array_parameters.h"
 #include "core/displayed_path.h"
-#include "core/equivalent_names.h"
+#include "core/find_files.h"
 #include "core/missing_files.h"
 #include "core/profile.h"
 #include "core/translation.h"

@@ -252,9 +252,9 @@ OdResult OdDbRegion::createFromCurves(const OdArray<const OdDbEntity*>& curves,
   if (!commonPlane(edges, plane)) return edges.isEmpty() ? eInvalidInput : eNotPlanar;
 
   // Orient the region like its curves: along the Z axis of the coordinate system in which they were drawn.
-  const auto looksAlong = [&](const OdGeVector3d& way) {
+  const auto looksAlong = [&](const OdGeVector3d& direction) {
     return std::ranges::any_of(curves, [&](const OdDbEntity* entity) {
-      return entity && entity->normal().isCodirectionalTo(way, OdGeTol(1e-9));
+      return entity && entity->normal().isCodirectionalTo(direction, OdGeTol(1e-9));
     });
   };
   if (looksAlong(-plane.normal()) && !looksAlong(plane.normal())) plane.set(plane.pointOnPlane(), -plane.normal());

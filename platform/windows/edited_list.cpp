@@ -125,7 +125,7 @@ bool EditedList::leaveCell() {
 bool EditedList::isCellOpen() const { return edit_->isEditing() || namedRow_ >= 0; }
 
 // Whether to reopen the editor after a rejected value: only if the user stays in this window and isn't cancelling it.
-bool EditedList::survivesEncoding() const {
+bool EditedList::mayCorrect() const {
   Window* focus = focusWindow();
   return focus && focus->topLevel() == window()->topLevel() && focus->id != IDCANCEL;
 }
@@ -135,9 +135,9 @@ void EditedList::type(int row, int column, const OdString& shown) {
   edit_->begin(window(), window()->revealItem(row, column), shown, [=, this](const wchar_t* text) {
     // Don't report the same rejected text again if the user leaves it unchanged.
     if (!text || before == text || (shown == text && !edit_->endedByEnter())) return;
-    const bool mayCorrect = survivesEncoding();
+    const bool isStaying = mayCorrect();
     const bool isTaken = give(row, column, text) || before == OdString(text).trim();
-    if (!isTaken && mayCorrect) type(row, column, text);
+    if (!isTaken && isStaying) type(row, column, text);
   });
 }
 
@@ -173,8 +173,8 @@ void EditedList::endNames(bool accept, bool byEnter) {
   const OdString before = GetItemText(row, column), refused = std::exchange(refusedName_, {});
   // Don't report the same rejected text again if the user leaves it unchanged.
   if (!accept || text == before || (!refused.empty() && text == refused && !byEnter)) return;
-  const bool mayCorrect = survivesEncoding();
-  if (!give(row, column, text) && mayCorrect) showNames(row, column, refusedName_ = text);
+  const bool isStaying = mayCorrect();
+  if (!give(row, column, text) && isStaying) showNames(row, column, refusedName_ = text);
 }
 
 BOOL EditedList::PreTranslateMessage(MSG* message) {

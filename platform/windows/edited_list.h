@@ -70,7 +70,7 @@ class EditedList : public CListCtrl {
   void endNames(bool accept, bool byEnter = false);
   bool leaveCell();
   bool isCellOpen() const;
-  bool survivesEncoding() const;
+  bool mayCorrect() const;
   bool hasEditor(int column) const;
   bool takesClicks(int column) const;
 

@@ -89,9 +89,9 @@ void placeBelow(OdDbAttributeDefinition& definition, const OdDbAttributeDefiniti
   const auto heightOf = [&](const auto& text) { return text ? std::max(text->actualHeight(), height) : height; };
   const double step =
       heightOf(above) * (1 - shareAbove(previous)) + distance - height + heightOf(lines) * shareAbove(definition);
-  const OdGeVector3d way(0, previous.isMirroredInY() ? step : -step, 0);
+  const OdGeVector3d offset(0, previous.isMirroredInY() ? step : -step, 0);
   const OdGeVector3d down =
-      OdGeMatrix3d::planeToWorld(previous.normal()) * OdGeVector3d(way).rotateBy(previous.rotation(), {0, 0, 1});
+      OdGeMatrix3d::planeToWorld(previous.normal()) * OdGeVector3d(offset).rotateBy(previous.rotation(), {0, 0, 1});
   const OdGePoint3d place = previous.isDefaultAlignment() ? previous.position() : previous.alignmentPoint();
   definition.setPosition(previous.position() + down);
   if (!definition.isDefaultAlignment()) definition.setAlignmentPoint(place + down);

@@ -218,8 +218,8 @@ int CKvInsertBlockRefJig::sampler() {
 }
 
 bool CKvInsertBlockRefJig::takeCorner(const OdString&) {
-  const OdGeVector3d way = kvdbWcs2Ucs(corner_) - kvdbWcs2Ucs(point_);
-  scale_ = {way.x, way.y, std::abs(way.x)};
+  const OdGeVector3d diagonal = kvdbWcs2Ucs(corner_) - kvdbWcs2Ucs(point_);
+  scale_ = {diagonal.x, diagonal.y, std::abs(diagonal.x)};
   return true;
 }
 

@@ -247,7 +247,7 @@ void CKvBoundLoopBuilder::addFrame(const OdDbEntity& entity, OdDbObjectId tag) {
   if (!planar_ || isLevel(normal_, frame)) addShape(frame, tag);
 }
 
-OdArray<OdGeCurve2dPtr> CKvBoundLoopBuilder::visibleForm(const OdGeCurve3d& shape) const {
+OdArray<OdGeCurve2dPtr> CKvBoundLoopBuilder::flattened(const OdGeCurve3d& shape) const {
   OdArray<OdGeCurve2dPtr> edges;
   if (const OdGeCurve3dPtr turned = isTurned_ ? shape.transformed(toPlane_) : nullptr) {
     flatten(*turned, edges);
@@ -257,7 +257,7 @@ OdArray<OdGeCurve2dPtr> CKvBoundLoopBuilder::visibleForm(const OdGeCurve3d& shap
   return edges;
 }
 void CKvBoundLoopBuilder::addShape(const OdGeCurve3d& shape, OdDbObjectId tag) {
-  hatchBuilder_->addChain(visibleForm(shape), tag);
+  hatchBuilder_->addChain(flattened(shape), tag);
   ++edgeCount_;
 }
 

@@ -94,7 +94,7 @@ class CKvBoundLoopBuilder {
   void addRegion(const OdDbRegion& region, OdDbObjectId tag);
   void addCurve(const OdDbCurve& curve, OdDbObjectId tag, const OdGeMatrix3d* transform);
   void addFrame(const OdDbEntity& entity, OdDbObjectId tag);
-  OdArray<OdGeCurve2dPtr> visibleForm(const OdGeCurve3d& shape) const;
+  OdArray<OdGeCurve2dPtr> flattened(const OdGeCurve3d& shape) const;
   void addShape(const OdGeCurve3d& shape, OdDbObjectId tag);
   bool addText(const OdDbEntity& entity, OdDbObjectId tag);  // false if it isn't a text
   void addMText(const OdDbMText& text, OdDbObjectId tag);

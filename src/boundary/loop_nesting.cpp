@@ -35,7 +35,7 @@ bool HatchLoopSorter::isText(int i) const { return loops_[i]->loopType & OdDbHat
 bool HatchLoopSorter::overlap(int i, int j) const { return boxesOverlap(shapes_[i].extents(), shapes_[j].extents()); }
 // For a text it is sufficient that the boxes overlap. Boxes of adjacent loops may also overlap, so other loops are
 // checked exactly.
-bool HatchLoopSorter::containsFile(int i, int outer) const {
+bool HatchLoopSorter::isInside(int i, int outer) const {
   return overlap(i, outer) && (isText(i) || shapes_[outer].contains(shapes_[i]));
 }
 
@@ -82,10 +82,10 @@ bool HatchLoopSorter::getGroup(int i, Loops& group) {
   std::set<int> near;
   members_.visit(boxAround(shapes_[outer].extents()), [&](int j) { near.insert(j); });
   for (int j : near) {
-    if (islands_.count(j) && containsFile(j, outer)) group.push_back(as(OdDbHatch::kOutermost, j));
+    if (islands_.count(j) && isInside(j, outer)) group.push_back(as(OdDbHatch::kOutermost, j));
   }
   for (int j : near) {
-    if (deeper_.count(j) && containsFile(j, outer)) group.push_back(as(OdDbHatch::kDefault, j));
+    if (deeper_.count(j) && isInside(j, outer)) group.push_back(as(OdDbHatch::kDefault, j));
   }
   for (int j : near) {
     if (!outer_.count(j) || !loops_[j]->isShown || !overlap(j, outer)) continue;

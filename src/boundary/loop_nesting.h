@@ -20,7 +20,7 @@ class HatchLoopSorter {
  private:
   bool isText(int i) const;
   bool overlap(int i, int j) const;  // whether their bounding boxes overlap
-  bool containsFile(int i, int outer) const;
+  bool isInside(int i, int outer) const;
   HatchLoopInfo* as(int type, int i) const;  // sets the type: kExternal, kOutermost or neither
 
   Loops loops_;

@@ -9,16 +9,16 @@ void LiveRows::refresh() const {
   for (const auto& [id, value] : rows_) list_.SetValue(id, value());
 }
 
-void LiveRows::add(const OdString& name, const Value& value, const Put& put, const ValueChooser& way,
+void LiveRows::add(const OdString& name, const Value& value, const Put& put, const ValueChooser& chooser,
                    const OdString& tip) {
   PropertyRecord record{.name = name,
                         .value = value(),
                         .readOnly = !put,
-                        .choices = way.choices,
+                        .choices = chooser.choices,
                         .put = {},
-                        .pick = way.pick,
-                        .step = way.step,
-                        .list = way.list,
+                        .pick = chooser.pick,
+                        .step = chooser.step,
+                        .list = chooser.list,
                         .tip = tip};
   if (put) {
     record.put = [this, value, put](const OdString& typed) {

@@ -21,7 +21,7 @@ class LiveRows {
   using Value = std::function<OdString()>;
   using Put = std::function<void(const OdString& typed)>;  // ignores invalid input
   void heading(const OdString& text) const { list_.AddCategory(text); }
-  void add(const OdString& name, const Value& value, const Put& put = {}, const ValueChooser& way = {},
+  void add(const OdString& name, const Value& value, const Put& put = {}, const ValueChooser& chooser = {},
            const OdString& tip = {});
 
  private:

@@ -44,20 +44,20 @@ int CKvDataLinkUpdateCmd::execute() {
 }
 
 int CKvDataLinkUpdateCmd::update() {
-  enum { kTables, kByName, kAll } way = kTables;
+  enum { kTables, kByName, kAll } mode = kTables;
   SelectionPrompts prompts;
   prompts.add = prompts.remove = askTables;
   prompts.keywords = L"Data linKs";
   prompts.keyword = [&](const OdString& word) {
-    way = equalNoCase(word, L"Data") ? kByName : kAll;
+    mode = equalNoCase(word, L"Data") ? kByName : kAll;
     SelectionReply end;
     end.action = SelectionReply::kEnd;
     return end;
   };
   SelectionSet tables;
   const HostStatus status = kvedSSGet(L"_:$:K", prompts, tables, tablesOnly);
-  if (way == kByName) return updateByName();
-  if (way == kAll) {
+  if (mode == kByName) return updateByName();
+  if (mode == kAll) {
     update_.updateAll();
   } else if (status != RTNORM) {
     return status;
@@ -65,7 +65,7 @@ int CKvDataLinkUpdateCmd::update() {
   OdDbObjectIdArray links;
   for (OdDbObjectId id : tables.ids()) {
     const auto table = open<OdDbTable>(id);
-    if (!table || way == kAll) continue;
+    if (!table || mode == kAll) continue;
     for (const LinkedRange& linked : collectTableDataLinkRanges(*table)) {
       if (!links.contains(linked.link)) links.push_back(linked.link);
     }

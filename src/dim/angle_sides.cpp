@@ -14,8 +14,8 @@ AngleSides sidesOf(const OdDb2LineAngularDimension& dimension) {
   AngleSides sides{lines[0][0], {lines[0][0], lines[1][0]}};
   if (kvdbInters(lines[0][0], lines[0][1], lines[1][0], lines[1][1], false, sides.vertex) != RTNORM) return sides;
   const OdGeVector3d normal = dimension.normal(), toArc = dimension.arcPoint() - sides.vertex;
-  const auto sideOf = [&](const OdGeVector3d& line, const OdGeVector3d& way) {
-    return line.crossProduct(way).dotProduct(normal);
+  const auto sideOf = [&](const OdGeVector3d& line, const OdGeVector3d& direction) {
+    return line.crossProduct(direction).dotProduct(normal);
   };
   for (int i : {0, 1}) {
     const OdGeVector3d start = lines[i][0] - sides.vertex, end = lines[i][1] - sides.vertex;

@@ -126,9 +126,9 @@ HostStatus CKvDimangularCmd::selectSecondLine(const OdDbLine& first) {
   const auto flat = [&](const OdDbLine& line) {
     return plane.closestPointTo(line.endPoint()) - plane.closestPointTo(line.startPoint());
   };
-  const OdGeVector3d ways[] = {flat(first), flat(*second)};
-  const bool isShort = std::min(ways[0].length(), ways[1].length()) < 1e-10;
-  if (isShort || ways[0].isParallelTo(ways[1], directionTolerance)) {
+  const OdGeVector3d rays[] = {flat(first), flat(*second)};
+  const bool isShort = std::min(rays[0].length(), rays[1].length()) < 1e-10;
+  if (isShort || rays[0].isParallelTo(rays[1], directionTolerance)) {
     refuse(areParallel);
     if (isShort) refuse(hasNoLength);
     return RTCAN;

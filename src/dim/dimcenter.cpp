@@ -49,8 +49,8 @@ int CKvDimcenterCmd::execute() {
   const double radius = arc ? arc->radius() : circle->radius();
   const int index = shortVariable(L"DIMCLRE");
   const OdCmColor color = index ? OdCmColor(OdCmEntityColor::fromIndex(index)) : workingDatabase()->cecolor();
-  const auto draw = [&](const OdGeVector3d& way, double from, double to) {
-    auto line = newEntity<OdDbLine>(center + way * from, center + way * to);
+  const auto draw = [&](const OdGeVector3d& direction, double from, double to) {
+    auto line = newEntity<OdDbLine>(center + direction * from, center + direction * to);
     line->setColor(color);
     appendEntityToCurrentSpace(std::move(line));
   };

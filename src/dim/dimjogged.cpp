@@ -36,15 +36,15 @@ class CKvDimJogged final : public CKvDimRxCommand {
 // arc, it follows the cursor.
 void CKvDimJogged::followLine(const OdGePoint3d& cursor) {
   const OdGePoint3d at = plane_.closestPointTo(cursor), middle = plane_.closestPointTo(center_);
-  const OdGeVector3d way = at - middle;
-  if (way.isZeroLength()) return;
-  const OdGePoint3d chord = middle + way * (radius_ / way.length());
+  const OdGeVector3d offset = at - middle;
+  if (offset.isZeroLength()) return;
+  const OdGePoint3d chord = middle + offset * (radius_ / offset.length());
   OdGePoint3d onCurve;
   castTo<OdDbCurve>(measured_.get())->getClosestPointTo(chord, onCurve);
-  const bool isInside = way.length() < radius_ - pointToleranceAt(chord), isOnCurve = isSamePlace(onCurve, chord);
+  const bool isInside = offset.length() < radius_ - pointToleranceAt(chord), isOnCurve = isSamePlace(onCurve, chord);
   dimension_->setChordPoint(chord);
   dimension_->setJogPoint(lerp(chord, dimension_->overrideCenter(), 0.5));
-  dimension_->setTextPosition(isInside ? at : middle + way * (radius_ / 2 / way.length()));
+  dimension_->setTextPosition(isInside ? at : middle + offset * (radius_ / 2 / offset.length()));
   !isInside&& isOnCurve ? dimension_->useDefaultTextPosition() : dimension_->useSetTextPosition();
   dimension_->recomputeDimBlock(true);
 }

@@ -39,9 +39,10 @@ int CKvDimOrdinateCmd::execute() {
   dimension->setDefiningPoint(feature);
   bool isAxisFixed = false;
   const auto follow = [&](const OdGePoint3d& cursor) {
-    const OdGeVector3d way = kvdbWcs2Ucs(cursor - feature);
+    const OdGeVector3d offset = kvdbWcs2Ucs(cursor - feature);
     if (!isAxisFixed) {
-      std::abs(way.y) - std::abs(way.x) <= pointToleranceAt(feature) ? dimension->useYAxis() : dimension->useXAxis();
+      std::abs(offset.y) - std::abs(offset.x) <= pointToleranceAt(feature) ? dimension->useYAxis()
+                                                                           : dimension->useXAxis();
     }
     dimension->setLeaderEndPoint(cursor);
     dimension->setElevation(dimElevationAt(cursor));

@@ -149,8 +149,8 @@ void CKvDimSpaceCmd::spaceAngular() const {
       if (!angle || wanted <= 1e-10) continue;
       const OdGePoint3d vertex = vertexOf(*angle), text = angle->textPosition();
       const auto moved = [&](const OdGePoint3d& point) {
-        const OdGeVector3d way = point - vertex;
-        return way.isZeroLength() ? point : point + way.normal() * (wanted - radius - more);
+        const OdGeVector3d offset = point - vertex;
+        return offset.isZeroLength() ? point : point + offset.normal() * (wanted - radius - more);
       };
       angle->setArcPoint(moved(angle->arcPoint()));
       if (!angle->isUsingDefaultTextPosition()) angle->setTextPosition(moved(text));

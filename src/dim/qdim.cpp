@@ -338,12 +338,12 @@ OdDbObjectIdArray CKvQDimCmd::placeOrdinates(const Row& row) const {
 
 // Arcs are measured at their middle, circles in the direction of the cursor as seen from the first one.
 void CKvQDimCmd::placeRound(const OdGePoint3d& cursor) const {
-  OdGeVector3d way;
+  OdGeVector3d direction;
   for (const QDimArc& arc : points_.arcs) {
     OdGePoint3d chord = arc.middle;
     if (arc.isCircle) {
-      if (way.isZeroLength()) way = cursor - arc.center;
-      OdGeVector3d ray = way - arc.normal * way.dotProduct(arc.normal);
+      if (direction.isZeroLength()) direction = cursor - arc.center;
+      OdGeVector3d ray = direction - arc.normal * direction.dotProduct(arc.normal);
       if (ray.isZeroLength()) ray = OdGeMatrix3d::planeToWorld(arc.normal) * OdGeVector3d(1, 0, 0);
       if ((cursor - arc.center).dotProduct(ray) < 0) ray = -ray;
       chord = arc.center + ray.normal() * arc.radius;

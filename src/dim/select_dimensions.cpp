@@ -72,9 +72,9 @@ void moveDimTextTo(OdDbDimension& dimension, const OdGePoint3d& place) {
   dimension.setTextPosition(place);
   dimension.useSetTextPosition();
   auto* jogged = castTo<OdDbRadialDimensionLarge>(&dimension);
-  const OdGeVector3d way = jogged ? place - jogged->center() : OdGeVector3d();
-  if (!jogged || jogged->dimtmove() != 0 || way.isZeroLength()) return;
-  jogged->setChordPoint(jogged->center() + way.normal() * jogged->center().distanceTo(jogged->chordPoint()));
+  const OdGeVector3d offset = jogged ? place - jogged->center() : OdGeVector3d();
+  if (!jogged || jogged->dimtmove() != 0 || offset.isZeroLength()) return;
+  jogged->setChordPoint(jogged->center() + offset.normal() * jogged->center().distanceTo(jogged->chordPoint()));
 }
 
 int dragDimText(OdDbObjectId id, const OdString& prompt, const OdString& keywords, int movement, OdGePoint3d& place) {

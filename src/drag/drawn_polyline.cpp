@@ -17,7 +17,7 @@ CKvCustomPLine::~CKvCustomPLine() {
 // With fewer than two vertices, the polyline is excluded from saved files.
 void CKvCustomPLine::followVertices() const {
   const auto polyline = ::open<OdDbPolyline>(id_);
-  ::setTemporary(id_, isPassing_ || !polyline || polyline->numVerts() < 2);
+  ::setTemporary(id_, isTemporary_ || !polyline || polyline->numVerts() < 2);
 }
 
 void CKvCustomPLine::erase() {

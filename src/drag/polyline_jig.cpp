@@ -23,7 +23,7 @@ constexpr Keywords nextOrCloseWords{L"Arc Close dummy Length LIne Undo dummy"};
 }  // namespace
 
 CKvEdPLineJig::CKvEdPLineJig()
-    : direction_(UcsAngle(realVariable(L"LASTANGLE")).way()), polylineType_(shortVariable(L"PLINETYPE")) {}
+    : direction_(UcsAngle(realVariable(L"LASTANGLE")).direction()), polylineType_(shortVariable(L"PLINETYPE")) {}
 
 HostStatus CKvEdPLineJig::askStartPoint(OdGePoint3d& start) {
   return kvedGetPoint(nullptr, startPrompt_.empty() ? OdString(askStart) : startPrompt_, start);

@@ -207,7 +207,7 @@ HostStatus CKvEdPLineJig::askDirection() {
   kvedInitGet(kNoLimits | ::kNoOrthoInZ);
   const HostStatus status = kvedGetOrient(&from, askStartDirection, angle);
   if (status == RTCAN) cancelArcOption();
-  if (status == RTNORM) direction_ = UcsAngle(angle).way();
+  if (status == RTNORM) direction_ = UcsAngle(angle).direction();
   if (status == RTNORM || status == RTNONE) setArcOption(kDirectionArc);
   return status;
 }
@@ -249,7 +249,8 @@ void CKvEdPLineJig::showNoArc() {
 }
 
 void CKvEdPLineJig::placeChordEnd() {
-  currentPoint_ = polarPoint(UcsAngle(angleFromXAxis(currentAngle_)).way(), 2 * radius_ * std::sin(includedAngle_ / 2));
+  currentPoint_ =
+      polarPoint(UcsAngle(angleFromXAxis(currentAngle_)).direction(), 2 * radius_ * std::sin(includedAngle_ / 2));
   placeArcEnd(currentPoint_);
 }
 

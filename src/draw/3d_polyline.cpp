@@ -105,8 +105,8 @@ void _3DPolyCmd::finish(bool close) {
   polyline->setLineWeight(lineWeight_);
   polyline.close();
   const OdGePoint3d& end = points_.last();
-  const OdGeVector3d way = points_.size() > 1 ? end - points_[points_.size() - 2] : ucsXDir();
-  setLastEntityPoint(end, way.normal(), LastDrawn::kLine, true);
+  const OdGeVector3d offset = points_.size() > 1 ? end - points_[points_.size() - 2] : ucsXDir();
+  setLastEntityPoint(end, offset.normal(), LastDrawn::kLine, true);
 }
 
 REGISTER_COMMAND(_3DPolyCmd);

@@ -48,8 +48,8 @@ Condition conditionOf(const CirclePick& pick, double side) {
   return {{-2 * c.x, -2 * c.y, -2 * side * radius, 1}, radius * radius - c.lengthSqrd()};
 }
 
-// Solves the equations; the solutions are start + t · way. Returns false if they are linearly dependent.
-bool solve(Condition (&rows)[3], double (&start)[4], double (&way)[4]) {
+// Solves the equations; the solutions are start + t · slope. Returns false if they are linearly dependent.
+bool solve(Condition (&rows)[3], double (&start)[4], double (&slope)[4]) {
   int pivots[3], free = 6;
   for (int i = 0; i < 3; ++i) {
     int row = i, column = 0;
@@ -77,10 +77,10 @@ bool solve(Condition (&rows)[3], double (&start)[4], double (&way)[4]) {
     }
   }
   start[free] = 0;
-  way[free] = 1;
+  slope[free] = 1;
   for (int i = 0; i < 3; ++i) {
     start[pivots[i]] = rows[i].value;
-    way[pivots[i]] = -rows[i].factor[free];
+    slope[pivots[i]] = -rows[i].factor[free];
   }
   return true;
 }
@@ -94,14 +94,14 @@ OdGeDoubleArray roots(double a, double b, double c, double slack) {
   return {sum / a, c / sum};
 }
 
-double wayFromPicks(const FlatCircle& circle, const CirclePick (&picks)[3]) {
-  double way = 0;
+double distanceFromPicks(const FlatCircle& circle, const CirclePick (&picks)[3]) {
+  double distance = 0;
   for (const CirclePick& pick : picks) {
     if (pick.how == CirclePick::kTangent) {
-      way += pick.curve.touch(circle.center, circle.radius).distanceTo(pick.point);
+      distance += pick.curve.touch(circle.center, circle.radius).distanceTo(pick.point);
     }
   }
-  return way;
+  return distance;
 }
 
 }  // namespace
@@ -132,7 +132,7 @@ std::optional<FlatCircle> circleMeeting(const CirclePick (&picks)[3]) {
                v[0] * v[0] + v[1] * v[1] - v[2] * v[2] - v[3], slack)) {
       const FlatCircle found{{v[0] + t * w[0], v[1] + t * w[1]}, v[2] + t * w[2]};
       if (found.radius < slack || found.radius > 1 / slack) continue;  // greater radii only result from rounding errors
-      if (!best || wayFromPicks(found, scaled) < wayFromPicks(*best, scaled) - 1e-6) best = found;
+      if (!best || distanceFromPicks(found, scaled) < distanceFromPicks(*best, scaled) - 1e-6) best = found;
     }
   }
   if (best) *best = {{best->center.x * size + shift.x, best->center.y * size + shift.y}, best->radius * size};

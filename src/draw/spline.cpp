@@ -42,12 +42,12 @@ enum PointOption { kClose = 1, kFit = 2, kTolerance = 3, kUndo = 4 };
 std::optional<OdGeVector3d> tangentAt(const OdDbEntity& object, const OdGePoint3d& end, const OdGePoint3d& picked) {
   const auto* curve = castTo<OdDbCurve>(&object);
   OdGePoint3d closest;
-  OdGeVector3d way;
+  OdGeVector3d direction;
   double param;
   if (!curve || curve->getClosestPointTo(end, closest) != eOk) return {};
   if (isSamePlace(closest, end)) {
-    if (curve->getParamAtPoint(closest, param) != eOk || curve->getFirstDeriv(param, way) != eOk) return {};
-    return way.dotProduct(picked - end) < 0 ? -way : way;
+    if (curve->getParamAtPoint(closest, param) != eOk || curve->getFirstDeriv(param, direction) != eOk) return {};
+    return direction.dotProduct(picked - end) < 0 ? -direction : direction;
   }
   OdGePoint3dArray touched;
   curve->getOsnapPoints(OdDb::kSnapTangent, 0, picked, end, {}, touched);
@@ -72,7 +72,7 @@ class CSPlineCmdJig final : public KvEdJig {
   }
   const OdGePoint3d& point() const { return point_; }
   // Asks for an end tangent: towards a point, or along an object picked with the tangent snap.
-  int askWay(Mode mode, const OdString& prompt, const OdGePoint3d& end, OdGeVector3d& way) {
+  int askDirection(Mode mode, const OdString& prompt, const OdGePoint3d& end, OdGeVector3d& direction) {
     for (;;) {
       OdGePoint3d picked;
       kvedBeginOsnapEx(Deferred::kTangentOnly);
@@ -82,7 +82,7 @@ class CSPlineCmdJig final : public KvEdJig {
       if (status != kNormal) return status;
       const auto along = snap.entity ? tangentAt(*snap.entity, end, point_) : point_ - end;
       if (along) {
-        way = along->normal();
+        direction = along->normal();
         return kNormal;
       }
       refuse(noTangent);
@@ -193,10 +193,10 @@ bool SPlineCmd::askFitTolerance() {
 bool SPlineCmd::close() {
   OdGePoint3dArray& points = jig_.points;
   if (!(points.last() == points.first())) points.append(OdGePoint3d(points.first()));
-  OdGeVector3d way;
-  const int status = jig_.askWay(CSPlineCmdJig::kClosedTangent, askTangent, points.first(), way);
+  OdGeVector3d direction;
+  const int status = jig_.askDirection(CSPlineCmdJig::kClosedTangent, askTangent, points.first(), direction);
   if (status != KvEdJig::kNormal && status != KvEdJig::kNull) return false;
-  OdGeVector3d tangent = -way;
+  OdGeVector3d tangent = -direction;
   if (tangent.isZeroLength()) tangent = kvxgeGetCloseSplineFirstDer(points);
   return append(tangent, tangent);
 }
@@ -204,10 +204,10 @@ bool SPlineCmd::close() {
 // Asks for both end tangents. Enter leaves an end free; Esc keeps the tangents given so far.
 bool SPlineCmd::askEndTangents() {
   OdGeVector3d back, end;
-  const int first = jig_.askWay(CSPlineCmdJig::kStartTangent, askStartTangent, jig_.points.first(), back);
+  const int first = jig_.askDirection(CSPlineCmdJig::kStartTangent, askStartTangent, jig_.points.first(), back);
   if (first == KvEdJig::kNormal) jig_.startTangent = -back;
   if (first == KvEdJig::kNormal || first == KvEdJig::kNull)
-    jig_.askWay(CSPlineCmdJig::kEndTangent, askEndTangent, jig_.points.last(), end);
+    jig_.askDirection(CSPlineCmdJig::kEndTangent, askEndTangent, jig_.points.last(), end);
   return append(jig_.startTangent, end);
 }
 

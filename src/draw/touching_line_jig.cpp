@@ -45,10 +45,10 @@ OdGePoint3d TouchedCurve::foot(const OdGePoint3d& p) const {
 
 OdGePoint3dArray TouchedCurve::tangentPoints(const OdGePoint3d& p) const {
   const OdGePoint3d center = round_->center();
-  const OdGeVector3d way = p.orthoProject(round_->plane()) - center;
-  if (way.length() <= round_->radius() + onCurve.equalPoint()) return {};
-  const double angle = std::acos(round_->radius() / way.length());
-  const OdGeVector3d spoke = way.normal() * round_->radius();
+  const OdGeVector3d offset = p.orthoProject(round_->plane()) - center;
+  if (offset.length() <= round_->radius() + onCurve.equalPoint()) return {};
+  const double angle = std::acos(round_->radius() / offset.length());
+  const OdGeVector3d spoke = offset.normal() * round_->radius();
   return {center + OdGeVector3d(spoke).rotateBy(angle, round_->normal()),
           center + OdGeVector3d(spoke).rotateBy(-angle, round_->normal())};
 }
@@ -141,10 +141,10 @@ bool KvSpecialLineJig::take(std::optional<OdGePoint3d> start, std::optional<OdGe
 bool KvSpecialLineJig::takeTypedLength() {
   const bool polar = typed_.starts_with(L'@') && typed_.find(L'<') != OdString::npos;
   if (!first_.isRound() || !(polar || lmutads::isNumber(typed_))) return false;
-  const OdGeVector3d way = end_ - picked_;
-  const OdGeVector3d spoke = first_.isTangent() ? way.crossProduct(first_.round().normal()) : way;
+  const OdGeVector3d offset = end_ - picked_;
+  const OdGeVector3d spoke = first_.isTangent() ? offset.crossProduct(first_.round().normal()) : offset;
   const auto start = first_.nearest(picked_, first_.diameter(spoke));
-  return start && take(start, *start + way);
+  return start && take(start, *start + offset);
 }
 
 bool KvSpecialLineJig::touchSecond(const DeferredSnap& snap) {

@@ -36,29 +36,29 @@ OdGeVector3d normalOfMarks(const OdDbCurve& curve) {
 }
 
 // Arc length table of a spline, for many queries.
-class WaysAlong {
+class LengthsAlong {
  public:
-  explicit WaysAlong(const OdGeNurbCurve3d& curve) : curve_(curve) {
+  explicit LengthsAlong(const OdGeNurbCurve3d& curve) : curve_(curve) {
     const OdGeKnotVector& knots = curve.knots();
     const OdGeInterval range = curve.getInterval();
     params_ = {range.lowerBound()};
-    ways_ = {0};
+    lengths_ = {0};
     for (double knot : knots) {
       const double from = params_.back(), to = std::min(knot, range.upperBound());
       constexpr int parts = 8;
       for (int i = 1; i <= parts && to > from; ++i) {
         const double param = from + (to - from) * i / parts;
-        ways_.push_back(ways_.back() + curve.length(params_.back(), param));
+        lengths_.push_back(lengths_.back() + curve.length(params_.back(), param));
         params_.push_back(param);
       }
     }
   }
-  OdGePoint3d pointAt(double way) const {
-    const size_t next = size_t(std::upper_bound(ways_.begin(), ways_.end(), way) - ways_.begin());
-    if (next >= ways_.size()) return curve_.evalPoint(params_.back());
+  OdGePoint3d pointAt(double distance) const {
+    const size_t next = size_t(std::upper_bound(lengths_.begin(), lengths_.end(), distance) - lengths_.begin());
+    if (next >= lengths_.size()) return curve_.evalPoint(params_.back());
     double low = params_[next - 1], high = params_[next];
-    const double start = low, wanted = way - ways_[next - 1];
-    double at = low + (high - low) * wanted / (ways_[next] - ways_[next - 1]);
+    const double start = low, wanted = distance - lengths_[next - 1];
+    double at = low + (high - low) * wanted / (lengths_[next] - lengths_[next - 1]);
     for (int i = 0; i < 40; ++i) {
       const double error = curve_.length(start, at) - wanted, speed = curve_.firstDeriv(at).length();
       if (std::abs(error) < 1e-10) break;
@@ -71,7 +71,7 @@ class WaysAlong {
 
  private:
   const OdGeNurbCurve3d& curve_;
-  std::vector<double> params_, ways_;
+  std::vector<double> params_, lengths_;
 };
 
 struct Mark {
@@ -80,13 +80,13 @@ struct Mark {
 };
 
 std::vector<Mark> marksOnSegments(const std::vector<PathSegment>& segments, const OdArray<double>& distances) {
-  std::vector<double> ways{0};
-  for (const PathSegment& segment : segments) ways.push_back(ways.back() + segment.length());
+  std::vector<double> lengths{0};
+  for (const PathSegment& segment : segments) lengths.push_back(lengths.back() + segment.length());
   std::vector<Mark> marks;
   for (double distance : distances) {
-    const auto next = std::upper_bound(ways.begin(), ways.end() - 1, distance);
-    const size_t i = size_t(std::max<ptrdiff_t>(next - ways.begin() - 1, 0));
-    const double length = segments[i].length(), part = length > 0 ? std::min((distance - ways[i]) / length, 1.0) : 0;
+    const auto next = std::upper_bound(lengths.begin(), lengths.end() - 1, distance);
+    const size_t i = size_t(std::max<ptrdiff_t>(next - lengths.begin() - 1, 0));
+    const double length = segments[i].length(), part = length > 0 ? std::min((distance - lengths[i]) / length, 1.0) : 0;
     marks.push_back({segments[i].pointAt(part), segments[i].derivativeAt(part, 1)});
   }
   return marks;
@@ -98,8 +98,8 @@ std::vector<Mark> marksOn(const OdDbCurve& curve, const OdArray<double>& distanc
   }
   std::vector<Mark> marks;
   if (const auto* spline = castTo<OdDbSpline>(&curve)) {
-    const WaysAlong ways(spline->curve());
-    for (double distance : distances) marks.push_back({ways.pointAt(distance), {}});
+    const LengthsAlong lengths(spline->curve());
+    for (double distance : distances) marks.push_back({lengths.pointAt(distance), {}});
   } else {
     OdGePoint3d place;
     for (double distance : distances) {

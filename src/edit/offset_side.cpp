@@ -12,15 +12,15 @@
 namespace {
 
 // Direction and curvature of a curve at a point.
-struct Way {
+struct Heading {
   OdGeVector3d direction, bend;
-  Way(const OdGeVector3d& first, const OdGeVector3d& second)
+  Heading(const OdGeVector3d& first, const OdGeVector3d& second)
       : direction(first.normal()), bend(second / first.dotProduct(first)) {}
 };
 
 // The sum of both directions at a corner. If the curve turns back by 180°, the difference of the curvatures determines
 // the side.
-OdGeVector3d directionBetween(const std::optional<Way>& in, const std::optional<Way>& out) {
+OdGeVector3d directionBetween(const std::optional<Heading>& in, const std::optional<Heading>& out) {
   if (!in || !out) return in ? in->direction : out ? out->direction : OdGeVector3d();
   const bool turnsBack = std::abs(in->direction.dotProduct(out->direction) + 1) < 1e-6;
   return turnsBack ? out->bend - in->bend : in->direction + out->direction;
@@ -28,12 +28,12 @@ OdGeVector3d directionBetween(const std::optional<Way>& in, const std::optional<
 
 OdGeVector3d directionAtCorner(const std::vector<PathSegment>& segments, int corner, bool isClosed) {
   const int count = int(segments.size());
-  const auto next = [&](int i, int step, double at) -> std::optional<Way> {
+  const auto next = [&](int i, int step, double at) -> std::optional<Heading> {
     for (int tries = 0; tries < count; ++tries, i += step) {
       if (isClosed) i = (i + count) % count;
       if (i < 0 || i >= count) return {};
       const PathSegment& segment = segments[size_t(i)];
-      if (!segment.isCoincident()) return Way(segment.derivativeAt(at, 1), segment.derivativeAt(at, 2));
+      if (!segment.isCoincident()) return Heading(segment.derivativeAt(at, 1), segment.derivativeAt(at, 2));
     }
     return {};
   };
@@ -45,7 +45,7 @@ OdGeVector3d directionOnSpline(const OdGeNurbCurve3d& curve, double param) {
   const OdGeKnotVector& knots = curve.knots();
   const OdGeInterval range = curve.getInterval();
   const OdGePoint3d point = curve.evalPoint(param);
-  const auto ways = [&](double knot, bool comes) -> std::optional<Way> {
+  const auto headingAt = [&](double knot, bool comes) -> std::optional<Heading> {
     for (int span = curve.degree(); span < curve.numControlPoints(); ++span) {
       const double start = knots[size_t(span)], end = knots[size_t(span) + 1];
       if (end - start <= knots.tolerance() || std::abs((comes ? end : start) - knot) > knots.tolerance()) continue;
@@ -54,15 +54,15 @@ OdGeVector3d directionOnSpline(const OdGeNurbCurve3d& curve, double param) {
       if (derivatives[0].isZeroLength()) {  // zero speed at the knot: use a point next to it
         curve.data().evaluateSpan(span, knot + (comes ? -1e-4 : 1e-4) * (end - start), 2, derivatives);
       }
-      return Way(derivatives[0], derivatives[1]);
+      return Heading(derivatives[0], derivatives[1]);
     }
     return {};
   };
   for (double knot : knots.distinct()) {
     if (!range.contains(knot) || !isSamePlace(curve.evalPoint(knot), point)) continue;
     const bool isSeam = curve.isClosed() && (knot == range.lowerBound() || knot == range.upperBound());
-    return directionBetween(ways(isSeam ? range.upperBound() : knot, true),
-                            ways(isSeam ? range.lowerBound() : knot, false));
+    return directionBetween(headingAt(isSeam ? range.upperBound() : knot, true),
+                            headingAt(isSeam ? range.lowerBound() : knot, false));
   }
   return curve.firstDeriv(param);
 }

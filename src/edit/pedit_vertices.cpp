@@ -195,7 +195,7 @@ HostStatus VertexWalk::askDirection() {
   double angle = 0;
   kvedInitGet(0);
   const HostStatus status = kvedGetOrient(&base, prompt, angle);
-  if (status == RTNORM) setVertexTangent(id_, index_, UcsAngle(angle).way());
+  if (status == RTNORM) setVertexTangent(id_, index_, UcsAngle(angle).direction());
   return status;
 }
 

@@ -258,17 +258,17 @@ bool setVertexWidths(OdDbObjectId id, int index, double start, double end) {
   if (!polyline) return false;
   const OdArray<OdDb2dVertex*> all = polyline->vertices();
   OdDbObjectIdArray stretch;
-  std::vector<double> ways{0};
+  std::vector<double> distances{0};
   for (int i = 0, own = -1; i < all.length(); ++i) {
     if (!isMade(*all[size_t(i)])) ++own;
     if (own != index) continue;
     stretch.append(all[size_t(i)]->objectId());
     const OdDb2dVertex& next = *all[size_t((i + 1) % all.length())];
-    ways.push_back(ways.back() + all[size_t(i)]->position().distanceTo(next.position()));
+    distances.push_back(distances.back() + all[size_t(i)]->position().distanceTo(next.position()));
   }
   for (int i = 0; i < stretch.length(); ++i) {
     const auto widthAt = [&](int place) {
-      return ways.back() > 0 ? start + (end - start) * ways[size_t(place)] / ways.back() : start;
+      return distances.back() > 0 ? start + (end - start) * distances[size_t(place)] / distances.back() : start;
     };
     auto vertex = polyline->openVertex(stretch[size_t(i)], OdDb::kForWrite);
     if (vertex) {

@@ -192,7 +192,8 @@ void CFilePLT::moveTo() {
 }
 
 void CFilePLT::lineTo() {
-  isSizeUnknown_ |= (placing_.way == kFill || placing_.way == kFillEvenly) && placing_.frame == OdGePoint2d(1, 1);
+  isSizeUnknown_ |=
+      (placing_.scaling == kFill || placing_.scaling == kFillEvenly) && placing_.frame == OdGePoint2d(1, 1);
   line_.push_back(placed());
   if (mode_ != kNoPolygon) ring_.push_back(placed());
 }
@@ -258,16 +259,16 @@ void CFilePLT::place(std::string_view instruction, const std::vector<double>& v)
   if (instruction == "IP" && v.size() == 4) now.frame = {v[2] - v[0], v[3] - v[1]};
   if (instruction == "IR" && v.size() == 4) now.part = {(v[1] - v[0]) / 100, (v[3] - v[2]) / 100};
   if (instruction == "IR" && v.size() == 2) now.part = {(v[1] - v[0]) / 100, (v[1] - v[0]) / 100};
-  if (instruction == "SC" && v.empty()) now.way = kPlotterUnits;
+  if (instruction == "SC" && v.empty()) now.scaling = kPlotterUnits;
   if (instruction == "SC" && v.size() >= 4) {
-    now.way = v.size() == 4 || !v[4] ? kFill : v[4] == 1 ? kFillEvenly : kFactors;
-    now.range = now.way == kFactors ? OdGePoint2d(v[1], v[3]) : OdGePoint2d(v[1] - v[0], v[3] - v[2]);
+    now.scaling = v.size() == 4 || !v[4] ? kFill : v[4] == 1 ? kFillEvenly : kFactors;
+    now.range = now.scaling == kFactors ? OdGePoint2d(v[1], v[3]) : OdGePoint2d(v[1] - v[0], v[3] - v[2]);
   }
 
   OdGePoint2d fit(1, 1);
-  if (now.way == kFactors) fit = now.range;
-  if (now.way == kFill || now.way == kFillEvenly) fit = {now.frame.x / now.range.x, now.frame.y / now.range.y};
-  if (now.way == kFillEvenly) {
+  if (now.scaling == kFactors) fit = now.range;
+  if (now.scaling == kFill || now.scaling == kFillEvenly) fit = {now.frame.x / now.range.x, now.frame.y / now.range.y};
+  if (now.scaling == kFillEvenly) {
     const double least = std::min(std::abs(fit.x), std::abs(fit.y));
     fit = {std::copysign(least, fit.x), std::copysign(least, fit.y)};
   }

@@ -41,9 +41,9 @@ class CFilePLT {
  private:
   enum PolygonMode { kInPolygon = 0, kRingClosed = 1, kNoPolygon = 2 };
   enum class Next { kNumber, kInstruction, kEnd };
-  enum Way { kPlotterUnits, kFill, kFillEvenly, kFactors };
+  enum Scaling { kPlotterUnits, kFill, kFillEvenly, kFactors };
   struct Placing {
-    Way way = kPlotterUnits;
+    Scaling scaling = kPlotterUnits;
     OdGePoint2d range, frame{1, 1};  // range of user units and the frame that it fills, or scale factors
     OdGePoint2d part{1, 1};
     double degrees = 0;

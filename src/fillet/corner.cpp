@@ -31,22 +31,22 @@ struct Touching {
 };
 
 // The offsets of a line or circle on both sides: the loci of the centres of all circles that touch it.
-std::vector<OdGeCurve3dPtr> waysOfCenters(const OdGeCurve3d& curve, double radius, const OdGeVector3d& normal) {
-  std::vector<OdGeCurve3dPtr> ways;
+std::vector<OdGeCurve3dPtr> centerCurves(const OdGeCurve3d& curve, double radius, const OdGeVector3d& normal) {
+  std::vector<OdGeCurve3dPtr> curves;
   if (curve.type() == OdGeType::line) {
     const auto& line = static_cast<const OdGeLine3d&>(curve);
     const OdGeVector3d aside = normal.crossProduct(line.direction()) * radius;
     for (double side : {1.0, -1.0}) {
-      ways.push_back(std::make_unique<OdGeLine3d>(line.pointOnLine() + aside * side, line.direction()));
+      curves.push_back(std::make_unique<OdGeLine3d>(line.pointOnLine() + aside * side, line.direction()));
     }
-    return ways;
+    return curves;
   }
   const auto& circle = static_cast<const OdGeCircArc3d&>(curve);
   for (double around : {circle.radius() + radius, std::abs(circle.radius() - radius)}) {
     if (around > pointToleranceAt(circle.center()))
-      ways.push_back(std::make_unique<OdGeCircArc3d>(circle.center(), circle.normal(), around));
+      curves.push_back(std::make_unique<OdGeCircArc3d>(circle.center(), circle.normal(), around));
   }
-  return ways;
+  return curves;
 }
 
 // For a circle inside the fillet circle this is the farthest point instead of the nearest.
@@ -61,8 +61,8 @@ OdGePoint3d touchedPoint(const OdGeCurve3d& curve, const OdGePoint3d& center, do
 std::vector<Touching> touchingSimpleCurves(const OdGeCurve3d& first, const OdGeCurve3d& second, double radius,
                                            const OdGeVector3d& normal) {
   std::vector<Touching> found;
-  for (const auto& a : waysOfCenters(first, radius, normal)) {
-    for (const auto& b : waysOfCenters(second, radius, normal)) {
+  for (const auto& a : centerCurves(first, radius, normal)) {
+    for (const auto& b : centerCurves(second, radius, normal)) {
       const OdGeCurveCurveInt3d meeting(*a, *b, normal);
       for (int i = 0; i < meeting.numIntPoints(); ++i) {
         const OdGePoint3d center = meeting.intPoint(i);
@@ -162,8 +162,8 @@ bool CornerLeg::isRay() const {
 }
 
 bool CornerLeg::isPickedBeyond(const OdGePoint3d& point, const OdGeVector3d& outwards) const {
-  const double at = part->closestParamTo(point), way = part->closestParamTo(pick) - at;
-  return part->isClosed() || way * part->firstDeriv(at).dotProduct(outwards) >= 0;
+  const double at = part->closestParamTo(point), offset = part->closestParamTo(pick) - at;
+  return part->isClosed() || offset * part->firstDeriv(at).dotProduct(outwards) >= 0;
 }
 
 bool CornerLeg::reachesBeyond(const OdGePoint3d& point, const OdGeVector3d& outwards) const {
@@ -228,9 +228,9 @@ std::optional<Corner> sharpCorner(const CornerLeg& first, const CornerLeg& secon
   double shortest = std::numeric_limits<double>::infinity();
   for (int i = 0; i < meeting.numIntPoints(); ++i) {
     const OdGePoint3d point = meeting.intPoint(i);
-    const double way = point.distanceTo(first.pick) + point.distanceTo(second.pick);
-    if (way >= shortest) continue;
-    shortest = way;
+    const double distance = point.distanceTo(first.pick) + point.distanceTo(second.pick);
+    if (distance >= shortest) continue;
+    shortest = distance;
     best = Corner{{{point, towardPick(first, point)}, {point, towardPick(second, point)}}, 0, normal};
   }
   return best;
@@ -250,11 +250,11 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
   for (const Touching& circle : circles) {
     if (!isOnSideOf(*first.carrier, circle.center, second.pick, normal)) continue;
     if (!isOnSideOf(*second.carrier, circle.center, first.pick, normal)) continue;
-    const double way = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);
+    const double distance = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);
     const double slack = pointToleranceAt(circle.center);
-    const bool isNearer = way < shortest - slack, isAsNear = way <= shortest + slack;
+    const bool isNearer = distance < shortest - slack, isAsNear = distance <= shortest + slack;
     if (isNearer || (isAsNear && endsDrawn(circle) > endsDrawn(*best))) {
-      shortest = way;
+      shortest = distance;
       best = &circle;
     }
   }
@@ -272,9 +272,9 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
       (endsDrawn(*best) < 2 && meetAtEnds(*first.part, *second.part))) {
     shortest = std::numeric_limits<double>::infinity();
     for (const Touching& circle : circles) {
-      const double way = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);
-      if (way < shortest && endsDrawn(circle) == 2 && leaves(circle, &CornerLeg::isPickedBeyond)) {
-        shortest = way;
+      const double distance = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);
+      if (distance < shortest && endsDrawn(circle) == 2 && leaves(circle, &CornerLeg::isPickedBeyond)) {
+        shortest = distance;
         best = &circle;
       }
     }
@@ -286,8 +286,8 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
     if (from.dotProduct(to) > 0) return {};
     // A semicircle: choose the side that keeps the picked parts.
     const OdGeVector3d outwards = from.crossProduct(normal), other = normal.crossProduct(to);
-    const double way = (first.pick - best->at[0]).dotProduct(outwards) + (second.pick - best->at[1]).dotProduct(other);
-    turn = way < 0 ? -normal : normal;
+    const double side = (first.pick - best->at[0]).dotProduct(outwards) + (second.pick - best->at[1]).dotProduct(other);
+    turn = side < 0 ? -normal : normal;
   }
   const double sense = turn.dotProduct(normal) > 0 ? 1 : -1;
   const OdGeVector3d axis = normal * sense;

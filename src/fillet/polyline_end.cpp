@@ -27,9 +27,9 @@ OdGiPolyline::Vertex partOfSegment(const OdGiPolyline& shape, int index, const O
   const double length = segment.length();
   if (segment.isArc() || length < 1e-12) return part;
   const auto widthAt = [&](const OdGePoint3d& point) {
-    const double way =
+    const double distance =
         std::clamp((point - segment.start).dotProduct((segment.end - segment.start) / length), 0.0, length);
-    return old.startWidth + (old.endWidth - old.startWidth) * way / length;
+    return old.startWidth + (old.endWidth - old.startWidth) * distance / length;
   };
   part.startWidth = widthAt(from);
   part.endWidth = widthAt(to);

@@ -149,9 +149,9 @@ CKvHatchDlg::CKvHatchDlg(OdDbObjectId edited, bool startsWithGradient)
   field(kObjectType, boundaryType_);
   field(kGap, gap_, distance().where(isAllowed), badGap);
   field({kUseCurrentOrigin, kTakeSourceOrigin}, takesOrigin_);
-  on(BN_CLICKED, kPickPoints, [this] { changeBoundaries(Way::kPoints); });
-  on(BN_CLICKED, kSelect, [this] { changeBoundaries(Way::kObjects); });
-  on(BN_CLICKED, kRemove, [this] { changeBoundaries(Way::kRemoval); });
+  on(BN_CLICKED, kPickPoints, [this] { changeBoundaries(Method::kPoints); });
+  on(BN_CLICKED, kSelect, [this] { changeBoundaries(Method::kObjects); });
+  on(BN_CLICKED, kRemove, [this] { changeBoundaries(Method::kRemoval); });
   on(BN_CLICKED, kRecreate, &CKvHatchDlg::recreateBoundary);
   on(BN_CLICKED, kView, &CKvHatchDlg::viewSelections);
   on(BN_CLICKED, kNewSet, &CKvHatchDlg::selectBoundarySet);
@@ -437,11 +437,11 @@ bool CKvHatchDlg::takeAll() {
 
 // Boundaries ------------------------------------------------------------------------------------------------------
 
-void CKvHatchDlg::changeBoundaries(Way way) {
+void CKvHatchDlg::changeBoundaries(Method method) {
   if (!takeAll()) return;
-  if (way != Way::kRemoval) picksObjects_ = way == Way::kObjects;
+  if (method != Method::kRemoval) picksObjects_ = method == Method::kObjects;
   prepareSearch();
-  if (pick([&] { return askBoundaries(way); }) == RTCAN) return enableControls();
+  if (pick([&] { return askBoundaries(method); }) == RTCAN) return enableControls();
   item<CComboBox>(kSet).SetCurSel(0);  // a boundary set is used only once
   enableControls();
   GetDlgItem(builder_.activeBoundaryCount() ? IDOK : IDCANCEL)->SetFocus();
@@ -455,7 +455,7 @@ void CKvHatchDlg::runRequestedAction() {
   patternPage_.isOriginSpecified = true;
   patternPage_.reload();
   patternPage_.pickOrigin();
-  changeBoundaries(picksObjects_ ? Way::kObjects : Way::kPoints);
+  changeBoundaries(picksObjects_ ? Method::kObjects : Method::kPoints);
 }
 
 void CKvHatchDlg::prepareSearch() {
@@ -465,17 +465,17 @@ void CKvHatchDlg::prepareSearch() {
 }
 
 // Esc undoes what was added during the prompt.
-HostStatus CKvHatchDlg::askBoundaries(Way way) {
+HostStatus CKvHatchDlg::askBoundaries(Method method) {
   const int before = builder_.undoableAddCount();
   for (;;) {
-    const Way now = way;
+    const Method now = method;
     const PromptMenu menu([&](CPoint at) { openMenu(at, now); });
-    const HostStatus status = way == Way::kPoints    ? pickPoint(way)
-                              : way == Way::kObjects ? selectObjects(way)
-                                                     : removeBoundaries(way);
+    const HostStatus status = method == Method::kPoints    ? pickPoint(method)
+                              : method == Method::kObjects ? selectObjects(method)
+                                                           : removeBoundaries(method);
     if (const auto chosen = std::exchange(chosen_, nullptr); chosen && status != RTCAN) {
-      way = now;
-      chosen(way);
+      method = now;
+      chosen(method);
       if (wanted_) return RTNONE;
     } else if (status != RTNORM && status != RTKWORD) {
       while (status == RTCAN && builder_.undoableAddCount() > before) builder_.undoLastAdd();
@@ -528,8 +528,8 @@ constexpr Text showPreview{43145, L"Preview"};
 
 }  // namespace
 
-void CKvHatchDlg::openMenu(CPoint onScreen, Way way) {
-  const bool removes = way == Way::kRemoval, hasBoundary = builder_.activeBoundaryCount() > 0;
+void CKvHatchDlg::openMenu(CPoint onScreen, Method method) {
+  const bool removes = method == Method::kRemoval, hasBoundary = builder_.activeBoundaryCount() > 0;
   CMenu menu;
   menu.AppendMenu(removes ? kUndoRemoval : kUndoAdd, removes ? undoLastRemoval : undoLastAdd);
   menu.AppendMenu(kClear, clearAll);
@@ -539,9 +539,9 @@ void CKvHatchDlg::openMenu(CPoint onScreen, Way way) {
     menu.AppendMenu(kAddSome, addSome);
   } else {
     menu.AppendMenu(kByPoints, byPoints);
-    menu.CheckMenuItem(kByPoints, way == Way::kPoints);
+    menu.CheckMenuItem(kByPoints, method == Method::kPoints);
     menu.AppendMenu(kByObjects, byObjects);
-    menu.CheckMenuItem(kByObjects, way == Way::kObjects);
+    menu.CheckMenuItem(kByObjects, method == Method::kObjects);
     menu.AppendMenu(kRemoveSome, removeSome);
     menu.EnableMenuItem(kRemoveSome, hasBoundary);
     menu.AppendSeparator();
@@ -573,11 +573,11 @@ void CKvHatchDlg::openMenu(CPoint onScreen, Way way) {
 }
 
 void CKvHatchDlg::chooseFromMenu(int item) {
-  const auto thenAsk = [this](std::function<void(Way&)> chosen) {
+  const auto thenAsk = [this](std::function<void(Method&)> chosen) {
     chosen_ = std::move(chosen);
     kvedMenuMacro(L";");
   };
-  const auto goOnWith = [&](Way next) { thenAsk([next](Way& way) { way = next; }); };
+  const auto goOnWith = [&](Method next) { thenAsk([next](Method& method) { method = next; }); };
   const auto takeOrigin = [this](bool isSpecified, int corner) {
     patternPage_.isOriginSpecified = patternPage_.isOriginFromExtents = isSpecified;
     patternPage_.corner = corner;
@@ -587,26 +587,26 @@ void CKvHatchDlg::chooseFromMenu(int item) {
     case kUndoRemoval:
       return void(builder_.undoLastRemove());
     case kUndoAdd:
-      return thenAsk([this](Way&) { builder_.undoLastAdd(); });
+      return thenAsk([this](Method&) { builder_.undoLastAdd(); });
     case kClear:
-      return thenAsk([this](Way&) { builder_.undoAddsToMark(); });
+      return thenAsk([this](Method&) { builder_.undoAddsToMark(); });
     case kByPoints:
-      return goOnWith(Way::kPoints);
+      return goOnWith(Method::kPoints);
     case kByObjects:
-      return goOnWith(Way::kObjects);
+      return goOnWith(Method::kObjects);
     case kRemoveSome:
-      return goOnWith(Way::kRemoval);
+      return goOnWith(Method::kRemoval);
     case kAddSome:
-      return goOnWith(picksObjects_ ? Way::kObjects : Way::kPoints);
+      return goOnWith(picksObjects_ ? Method::kObjects : Method::kPoints);
     case kNormalStyle:
     case kOuterStyle:
     case kIgnoreStyle:
       style_ = item - kNormalStyle;
       return CheckRadioButton(kNormal, kIgnore, kNormal + style_);
     case kShowPreview:
-      return thenAsk([this](Way&) { wanted_ = kPreviewWanted; });
+      return thenAsk([this](Method&) { wanted_ = kPreviewWanted; });
     case kNewOrigin:
-      return thenAsk([this](Way&) { wanted_ = kOriginWanted; });
+      return thenAsk([this](Method&) { wanted_ = kOriginWanted; });
     case kCurrentOrigin:
       return takeOrigin(false, patternPage_.corner);
     case kStoreOrigin:
@@ -617,7 +617,7 @@ void CKvHatchDlg::chooseFromMenu(int item) {
     if (one.item == item) takeOrigin(true, one.corner);
 }
 
-HostStatus CKvHatchDlg::pickPoint(Way& way) {
+HostStatus CKvHatchDlg::pickPoint(Method& method) {
   const TemporaryVariable snaps(L"OSMODE", suspendedSnaps());
   OdGePoint3d point;
   int option = 0;
@@ -635,13 +635,13 @@ HostStatus CKvHatchDlg::pickPoint(Way& way) {
     if (picked != HatchPick::kDone) showBoundaryError(picked);
   }
   if (status != RTKWORD) return status;
-  if (option == 2) way = Way::kObjects;
-  if (option == 3) way = Way::kRemoval;
+  if (option == 2) method = Method::kObjects;
+  if (option == 3) method = Method::kRemoval;
   if (option == 1 && !builder_.undoLastAdd()) kvedPrompt(nothingToUndo);
   return status;
 }
 
-HostStatus CKvHatchDlg::selectObjects(Way& way) {
+HostStatus CKvHatchDlg::selectObjects(Method& method) {
   const TemporaryVariable groups(L"PICKSTYLE", 0);
   picksObjects_ = true;
   SelectionPrompts prompts;
@@ -649,7 +649,7 @@ HostStatus CKvHatchDlg::selectObjects(Way& way) {
   prompts.remove = askRemovedObjects;
   prompts.keywords = objectOptions;
   prompts.keyword = [&](const OdString& word) {
-    way = word == L"picK" ? Way::kPoints : Way::kRemoval;
+    method = word == L"picK" ? Method::kPoints : Method::kRemoval;
     SelectionReply reply;
     reply.action = SelectionReply::kEnd;
     return reply;
@@ -658,11 +658,11 @@ HostStatus CKvHatchDlg::selectObjects(Way& way) {
   const HostStatus status = kvedSSGet(L":$:K:C:P", prompts, selection);
   if (status != RTCAN && !selection.isEmpty()) builder_.addSelectedObjects(selection.ids());
   clearPickfirst();
-  return status == RTCAN ? RTCAN : way == Way::kObjects ? RTNONE : RTKWORD;
+  return status == RTCAN ? RTCAN : method == Method::kObjects ? RTNONE : RTKWORD;
 }
 
-HostStatus CKvHatchDlg::removeBoundaries(Way& way) {
-  way = picksObjects_ ? Way::kObjects : Way::kPoints;  // default if the user wants to add boundaries again
+HostStatus CKvHatchDlg::removeBoundaries(Method& method) {
+  method = picksObjects_ ? Method::kObjects : Method::kPoints;  // default if the user wants to add boundaries again
   return askRemovedBoundaries(builder_);
 }
 
@@ -729,7 +729,7 @@ void CKvHatchDlg::inheritProperties() {
     takeAllOf(*open<OdDbHatch>(id));
     if (!isNew() || builder_.activeBoundaryCount()) return RTNORM;
     prepareSearch();
-    return askBoundaries(picksObjects_ ? Way::kObjects : Way::kPoints);
+    return askBoundaries(picksObjects_ ? Method::kObjects : Method::kPoints);
   });
   enableControls();
   if (status == RTCAN) return;

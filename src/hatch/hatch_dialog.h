@@ -35,14 +35,14 @@ class CKvHatchDlg final : public CKvUiTabMainDialog {
   bool takeAll();
 
   // How the user specifies boundaries; they can switch between these until Enter.
-  enum class Way { kPoints, kObjects, kRemoval };
-  void changeBoundaries(Way way);
+  enum class Method { kPoints, kObjects, kRemoval };
+  void changeBoundaries(Method method);
   void prepareSearch();
-  HostStatus askBoundaries(Way way);
-  HostStatus pickPoint(Way& way);
-  HostStatus selectObjects(Way& way);
-  HostStatus removeBoundaries(Way& way);
-  void openMenu(CPoint onScreen, Way way);
+  HostStatus askBoundaries(Method method);
+  HostStatus pickPoint(Method& method);
+  HostStatus selectObjects(Method& method);
+  HostStatus removeBoundaries(Method& method);
+  void openMenu(CPoint onScreen, Method method);
   void chooseFromMenu(int item);
   void runRequestedAction();
   void recreateBoundary();
@@ -78,7 +78,7 @@ class CKvHatchDlg final : public CKvUiTabMainDialog {
   int percent_ = 0;  // displayed transparency in percent
   bool picksObjects_ = false, showsOptions_ = true;
   // Command from the context menu. It ends the active prompt and runs directly afterwards.
-  std::function<void(Way& way)> chosen_;
+  std::function<void(Method& method)> chosen_;
   enum { kNothing, kOriginWanted, kPreviewWanted } wanted_ = kNothing;  // action after returning to the dialog
   enum { kKeep, kPolylines, kRegion } newBoundary_ = kKeep;
   bool followsNewBoundary_ = false;

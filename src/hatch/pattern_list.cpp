@@ -2,7 +2,7 @@
 
 #include "annotation/hatch.h"
 #include "core/displayed_path.h"
-#include "core/moved_file.h"
+#include "core/find_files.h"
 #include "core/path.h"
 #include "core/text_file.h"
 #include "core/translation.h"

@@ -377,12 +377,12 @@ MeasuredPath::Next MeasuredPath::finish(bool close) {
 
 void reportDistance(const OdGePoint3d& from, const OdGePoint3d& to, int units = -1) {
   const OdGePoint3d a = kvdbWcs2Ucs(from), b = kvdbWcs2Ucs(to);
-  const OdGeVector3d way = b - a;
-  const double length = way.length();
-  const double rise = length ? std::asin(std::clamp(way.z / length, -1.0, 1.0)) : 0;  // angle from the XY plane
+  const OdGeVector3d offset = b - a;
+  const double length = offset.length();
+  const double rise = length ? std::asin(std::clamp(offset.z / length, -1.0, 1.0)) : 0;  // angle from the XY plane
   const auto number = [&](double value) { return kvdbRToS(value, units); };
   kvutPrintf(distanceReport, number(length), lmutads::FormatAngle(kvutAngle(a, b)), kvdbRawAngToS(reduceAngle(rise)),
-             number(way.x), number(way.y), number(way.z));
+             number(offset.x), number(offset.y), number(offset.z));
   keepLastPoint(to);
   lmutads::setVar(L"DISTANCE", length, true);
 }

@@ -122,7 +122,7 @@ static OdString colorText(const OdCmColor& color) {
   return color.isByACI() && color.colorIndex() <= 7 ? formatText(L"%d (%s)", color.colorIndex(), name) : name;
 }
 
-static OdString lineWeightText(int weight) {
+static OdString formatLineWeight(int weight) {
   if (weight == OdDb::kLnWtByLwDefault) return byDefault;
   if (weight < 0) return {};
   return shortVariable(L"LWUNITS") ? formatText(L"%.3f mm.", weight / 100.0) : formatText(L"%.3f \".", weight / 2540.0);
@@ -132,7 +132,7 @@ static std::vector<OdString> rowOf(const OdDbLayerTableRecord& layer) {
   const OdString flags = OdString(layer.isLocked() ? L"-L" : L"") + (layer.isPlottable() ? L"-P" : L"");
   const Text state = layer.isFrozen() ? isFrozen : layer.isOff() ? isOff : isOn;
   return {L"\"" + layer.getName() + L"\"", OdString(state), formatText(L"%-4s %s", flags, colorText(layer.color())),
-          L"\"" + nameOfObject(layer.linetypeObjectId()) + L"\"", lineWeightText(layer.lineWeight())};
+          L"\"" + nameOfObject(layer.linetypeObjectId()) + L"\"", formatLineWeight(layer.lineWeight())};
 }
 
 void layerOptionList() {

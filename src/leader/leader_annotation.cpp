@@ -325,9 +325,9 @@ void LeaderAnnotation::attach() const {
   OdGeVector3d offset;
   if (const auto* text = castTo<OdDbMText>(annotation.get())) {
     const OdGeVector3d upwards = text->normal().crossProduct(text->direction());
-    const OdGeVector3d way = end_ - text->location();
+    const OdGeVector3d moved = end_ - text->location();
     const bool isUnderlined = open<OdDbLeader>(leader_)->dimtad() != 0;
-    if (!isUnderlined) offset = upwards * way.dotProduct(upwards);
+    if (!isUnderlined) offset = upwards * moved.dotProduct(upwards);
   }
   annotation.close();
   auto leader = open<OdDbLeader>(leader_, OdDb::kForWrite, kOpenOnLockedLayer);

@@ -87,11 +87,11 @@ HostStatus CKvMLeaderAlignCmd::pickTarget(OdDbObjectId& target) {
 
 // Sorts multileaders by their position along the line. If the line is horizontal, keeps the order of selection.
 void sortAlong(std::vector<std::unique_ptr<MLeaderArrangementPreview::Member>>& members, const OdGePoint3d& base,
-               const OdGeVector3d& way) {
-  const double rise = kvdbWcs2Ucs(way).y;
+               const OdGeVector3d& direction) {
+  const double rise = kvdbWcs2Ucs(direction).y;
   if (std::abs(rise) < 1e-9) return;
   std::ranges::stable_sort(members, {}, [&](const auto& member) {
-    return std::round((member->original.contentPoint() - base).dotProduct(way) / pointToleranceAt(base));
+    return std::round((member->original.contentPoint() - base).dotProduct(direction) / pointToleranceAt(base));
   });
 }
 
@@ -103,16 +103,16 @@ HostStatus CKvMLeaderAlignCmd::drag(int mode, const OdGePoint3d& base, OdDbObjec
   bool isMoved = false;
   FollowingDrag drag(shown, [&](const OdGePoint3d& cursor) {
     shown.restart();
-    const OdGeVector3d way = cursor - base;
-    isMoved = way.length() > 0.001;
+    const OdGeVector3d offset = cursor - base;
+    isMoved = offset.length() > 0.001;
     if (!isMoved) return;
-    const OdGeVector3d direction = way.normal();
+    const OdGeVector3d direction = offset.normal();
     if (mode != kUseCurrent) sortAlong(shown.members, base, direction);
     const size_t count = shown.members.size();
     for (size_t i = 0; i < count; ++i) {
       OdDbMLeader& object = shown.members[i]->shown;
       double distance = 0;
-      if (mode == kDistribute) distance = count > 1 ? way.length() * double(i) / double(count - 1) : 0;
+      if (mode == kDistribute) distance = count > 1 ? offset.length() * double(i) / double(count - 1) : 0;
       if (mode == kSpacing) distance = spacing_ * double(i + 1);
       if (mode == kUseCurrent) distance = (referencePoint(object) - base).dotProduct(direction);
       place(object, base + direction * distance);

@@ -123,8 +123,8 @@ void addSides(const OdDbEntity& entity, OdArray<std::unique_ptr<OdGeCurve3d>>& c
 }
 
 // The lines of the objects in UCS plan view, tessellated to the tolerance. Connected curves form a single path.
-std::vector<PenWay> waysOf(const SelectionSet& selection, const OdGePoint3d& place, double tolerance) {
-  std::vector<PenWay> ways;
+std::vector<PenPath> pathsOf(const SelectionSet& selection, const OdGePoint3d& place, double tolerance) {
+  std::vector<PenPath> paths;
   for (const SelectedObject& object : selection) {
     const auto entity = open<OdDbEntity>(object.id);
     OdArray<std::unique_ptr<OdGeCurve3d>> curves;
@@ -133,17 +133,17 @@ std::vector<PenWay> waysOf(const SelectionSet& selection, const OdGePoint3d& pla
       const OdGeInterval range = curve->getInterval();
       OdGePoint3dArray points;
       curve->getSamplePoints(range.lowerBound(), range.upperBound(), tolerance, points);
-      PenWay way;
-      for (const OdGePoint3d& point : points) way.append((kvdbWcs2Ucs(point) - place.asVector()).convert2d());
-      if (way.isEmpty()) continue;
-      if (!ways.empty() && ways.back().last().distanceTo(way[0]) < 1e-9) {
-        ways.back().insert(ways.back().end(), way.begin() + 1, way.end());
+      PenPath path;
+      for (const OdGePoint3d& point : points) path.append((kvdbWcs2Ucs(point) - place.asVector()).convert2d());
+      if (path.isEmpty()) continue;
+      if (!paths.empty() && paths.back().last().distanceTo(path[0]) < 1e-9) {
+        paths.back().insert(paths.back().end(), path.begin() + 1, path.end());
       } else {
-        ways.push_back(way);
+        paths.push_back(path);
       }
     }
   }
-  return ways;
+  return paths;
 }
 
 int CKvMkshapeCmd::execute() {
@@ -168,11 +168,11 @@ int CKvMkshapeCmd::execute() {
   kvutPrintf(done);
   kvutPrintf(building);
   const double extent = box.isValid() ? box.minPoint.distanceTo(box.maxPoint) / 2 : 0;
-  const std::vector<PenWay> ways = waysOf(selection, place, std::max(extent, 1e-8) / resolution / 5);
+  const std::vector<PenPath> paths = pathsOf(selection, place, std::max(extent, 1e-8) / resolution / 5);
   kvutPrintf(done);
-  if (extentOf(ways) < 1e-10) return refuse(nothingDrawn);
+  if (extentOf(paths) < 1e-10) return refuse(nothingDrawn);
   kvutPrintf(formatting);
-  const ShapeCode code = encodeShape(ways, resolution);
+  const ShapeCode code = encodeShape(paths, resolution);
   kvutPrintf(done);
   if (code.bytes >= kMostShapeBytes) {
     kvutPrintf(Text{0, L"\nThe shape needs %d bytes; %d are possible. A lower resolution or fewer objects need less."},

@@ -16,7 +16,7 @@ struct GridPoint {
 
 // Rounds a path to the grid. Merges collinear steps, and drops points whose rounding error is greater than the
 // deviation of the line without them.
-std::vector<GridPoint> onGrid(const PenWay& way, double unitsPerGrid) {
+std::vector<GridPoint> onGrid(const PenPath& path, double unitsPerGrid) {
   struct Placed {
     GridPoint grid;
     OdGePoint2d exact;  // in grid units
@@ -25,7 +25,7 @@ std::vector<GridPoint> onGrid(const PenWay& way, double unitsPerGrid) {
   const auto error = [](const Placed& p) {
     return std::hypot(p.exact.x - double(p.grid.x), p.exact.y - double(p.grid.y));
   };
-  for (const OdGePoint2d& point : way) {
+  for (const OdGePoint2d& point : path) {
     const OdGePoint2d exact(point.x / unitsPerGrid, point.y / unitsPerGrid);
     const Placed next{{std::llround(exact.x), std::llround(exact.y)}, exact};
     if (!placed.empty() && placed.back().grid == next.grid) continue;
@@ -130,10 +130,10 @@ std::vector<int> factorsOf(int64_t value) {
   return factors;
 }
 
-double extentOf(const std::vector<PenWay>& ways) {
+double extentOf(const std::vector<PenPath>& paths) {
   OdGePoint2d low(1e300, 1e300), high(-1e300, -1e300);
-  for (const PenWay& way : ways) {
-    for (const OdGePoint2d& p : way) {
+  for (const PenPath& path : paths) {
+    for (const OdGePoint2d& p : path) {
       low = {std::min(low.x, p.x), std::min(low.y, p.y)};
       high = {std::max(high.x, p.x), std::max(high.y, p.y)};
     }
@@ -141,23 +141,23 @@ double extentOf(const std::vector<PenWay>& ways) {
   return std::max({high.x - low.x, high.y - low.y, 0.0});
 }
 
-ShapeCode encodeShape(const std::vector<PenWay>& ways, int resolution) {
-  const double extent = extentOf(ways);
+ShapeCode encodeShape(const std::vector<PenPath>& paths, int resolution) {
+  const double extent = extentOf(paths);
   ShapeCode code;
   GridPoint pen;
   const auto moveTo = [&](const GridPoint& point) { addMove(point - std::exchange(pen, point), code); };
   std::vector<std::vector<GridPoint>> all;
-  for (const PenWay& way : ways) all.push_back(onGrid(way, extent / resolution));
+  for (const PenPath& path : paths) all.push_back(onGrid(path, extent / resolution));
   all.push_back({GridPoint()});  // back to the insertion point
-  for (const std::vector<GridPoint>& way : all) {
-    if (way.empty()) continue;
+  for (const std::vector<GridPoint>& path : all) {
+    if (path.empty()) continue;
     add(code, {L"002", L"9"}, 2);  // pen up
-    moveTo(way[0]);
+    moveTo(path[0]);
     if (code.items.back() != L"(0,0)") add(code, {L"(0,0)"}, 2);
     add(code, {L"001"}, 1);  // pen down
-    if (way.size() < 2) continue;
+    if (path.size() < 2) continue;
     add(code, {L"9"}, 1);
-    for (size_t i = 1; i < way.size(); ++i) moveTo(way[i]);
+    for (size_t i = 1; i < path.size(); ++i) moveTo(path[i]);
     add(code, {L"(0,0)"}, 2);
   }
   addScale(extent, resolution, code);

@@ -5,7 +5,7 @@
 #include "geometry/point.h"
 
 // A path of the pen, in drawing units relative to the insertion point.
-using PenWay = OdGePoint2dArray;
+using PenPath = OdGePoint2dArray;
 
 struct ShapeCode {
   std::vector<OdString> items;
@@ -14,8 +14,8 @@ struct ShapeCode {
 constexpr int kMostShapeBytes = 2000;
 // `resolution` is the number of grid units along the longer side. The shape has the original size if inserted at height
 // 1.
-ShapeCode encodeShape(const std::vector<PenWay>& ways, int resolution);
-double extentOf(const std::vector<PenWay>& ways);
+ShapeCode encodeShape(const std::vector<PenPath>& paths, int resolution);
+double extentOf(const std::vector<PenPath>& paths);
 // Factors less than 254 whose product is `value`; empty if there are none.
 std::vector<int> factorsOf(int64_t value);
 

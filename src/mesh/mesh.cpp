@@ -51,7 +51,7 @@ int CKvMeshCmd::execute() {
 bool CKvMeshCmd::make(const MeshPrimitive& primitive) {
   MeshPrimitiveFactory meshes(int(meshSmoothness.get()));
   meshes.isCylinder = equalNoCase(primitive.keyword, L"CYlinder");
-  const ScopedPrimitiveFactory way(meshes);
+  const ScopedPrimitiveFactory factory(meshes);
   runCommandObject(primitive.command);
   return meshes.madeOne;
 }

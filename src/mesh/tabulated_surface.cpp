@@ -96,10 +96,10 @@ int TabsurfCmd::execute() {
       continue;
     }
     const auto entity = open<OdDbEntity>(direction.objectIdAt(0));
-    const auto* way = castTo<OdDbCurve>(entity.get());
-    if (isOneOf(way, {OdDbLine::desc(), OdDbPolyline::desc(), OdDb2dPolyline::desc(), OdDb3dPolyline::desc()}) &&
-        !way->isClosed()) {
-      const OdGeVector3d move = directionOf(*way, direction);
+    const auto* toward = castTo<OdDbCurve>(entity.get());
+    if (isOneOf(toward, {OdDbLine::desc(), OdDbPolyline::desc(), OdDb2dPolyline::desc(), OdDb3dPolyline::desc()}) &&
+        !toward->isClosed()) {
+      const OdGeVector3d move = directionOf(*toward, direction);
       if (move.length() < 1e-10) return RTERROR;
       const OdGePoint3dArray row = pathOf(*curve);
       OdGePoint3dArray moved;

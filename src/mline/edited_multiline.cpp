@@ -34,8 +34,8 @@ void EditedMultiline::measure(Path& path, int element) const {
   }
   // In tight bends, inner segments may have zero length.
   for (int i = 0; i < segments(); ++i) {
-    const OdGeVector3d way = path.points[size_t(i + 1) % path.points.size()] - path.points[size_t(i)];
-    path.distance.push_back(path.distance.back() + std::max(way.dotProduct(line_->axisAt(i)), 0.0));
+    const OdGeVector3d edge = path.points[size_t(i + 1) % path.points.size()] - path.points[size_t(i)];
+    path.distance.push_back(path.distance.back() + std::max(edge.dotProduct(line_->axisAt(i)), 0.0));
   }
 }
 

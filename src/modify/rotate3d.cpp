@@ -78,7 +78,7 @@ HostStatus axisThroughPoints(const OdGePoint3d* first, Axis& axis) {
 }
 
 // Orients a line to the right as seen in the view, or upwards if it is steep.
-OdGeVector3d visibleForm(const OdGeVector3d& direction) {
+OdGeVector3d orientedInView(const OdGeVector3d& direction) {
   const OdGeVector3d seen = lmutads::getCurViewWcs2DcsMatrix() * direction;
   return (std::abs(seen.x) >= std::abs(seen.y) ? seen.x : seen.y) < -1e-6 ? -direction : direction;
 }
@@ -89,7 +89,7 @@ HostStatus axisOfCurve(Axis& axis) {
   const OdDbCurve& curve = *picked.curve;
   axis = {picked.point, curve.normal()};
   if (const auto* line = castTo<OdDbLine>(&curve)) {
-    axis = {line->startPoint(), visibleForm(line->endPoint() - line->startPoint())};
+    axis = {line->startPoint(), orientedInView(line->endPoint() - line->startPoint())};
   } else if (const auto* polyline = castTo<OdDbPolyline>(&curve)) {
     double param = 0;
     curve.getParamAtPoint(picked.point, param);
@@ -99,7 +99,7 @@ HostStatus axisOfCurve(Axis& axis) {
     if (polyline->segType(segment) == OdDbPolyline::kArc && polyline->getArcSegAt(segment, arc) == eOk) {
       axis.origin = arc.center();
     } else if (curve.getPointAtParam(segment, start) == eOk && curve.getPointAtParam(segment + 1, end) == eOk) {
-      axis = {start, visibleForm(end - start)};
+      axis = {start, orientedInView(end - start)};
     }
   } else {
     if (const auto* circle = castTo<OdDbCircle>(&curve)) axis.origin = circle->center();

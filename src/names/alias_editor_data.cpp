@@ -1,7 +1,7 @@
 #include "names/alias_editor_data.h"
 
 #include "core/displayed_path.h"
-#include "core/moved_file.h"
+#include "core/find_files.h"
 #include "core/profile.h"
 #include "core/text_file.h"
 #include "core/translation.h"

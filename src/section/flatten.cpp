@@ -108,8 +108,8 @@ bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
   if (OdGePlane own; !isSeenAslant && !hasHeights) {
     OdDb::Planarity planarity = OdDb::kNonPlanar;
     const bool isFlat = entity.getPlane(own, planarity) == eOk && own.normal().isParallelTo(toward);
-    const OdGeVector3d way = toward * -plane_.signedDistanceTo(own.pointOnPlane());
-    if (isFlat && entity.transformBy(OdGeMatrix3d::translation(way)) == eOk) return true;
+    const OdGeVector3d offset = toward * -plane_.signedDistanceTo(own.pointOnPlane());
+    if (isFlat && entity.transformBy(OdGeMatrix3d::translation(offset)) == eOk) return true;
   }
   // Projected dimensions would show wrong values, and multiline text can't be skewed. Explode both instead.
   const bool isSlanted = isSeenAslant && (castTo<OdDbDimension>(&entity) || castTo<OdDbMText>(&entity));

@@ -100,12 +100,12 @@ OdGePoint3d onLineNear(const OdDbSection& section, const OdGePoint3d& picked) {
   OdGePoint3d nearest = picked;
   for (int i = 1; i < section.numVertices(); ++i) {
     const OdGePoint3d from = section.getVertex(i - 1);
-    const OdGeVector3d way = section.getVertex(i) - from, shown = across(way), there = across(picked - from);
+    const OdGeVector3d edge = section.getVertex(i) - from, shown = across(edge), there = across(picked - from);
     if (shown.isZeroLength()) continue;
     const double part = std::clamp(there.dotProduct(shown) / shown.lengthSqrd(), 0.0, 1.0);
     if (const double distance = (there - shown * part).length(); distance < reach) {
       reach = distance;
-      nearest = from + way * part;
+      nearest = from + edge * part;
     }
   }
   return nearest;

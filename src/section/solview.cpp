@@ -443,18 +443,18 @@ void CKvSolViewCmd::placeModelViews(const LayoutArea& layout) {
   const struct {
     OdGeVector3d axis;
     double from, to;  // visible range on the layout, relative to the target
-  } ways[] = {{x, corner.x, corner.x + layout.width},
-              {y, corner.y, corner.y + layout.height},
-              {view_.direction.normal(), -longest, longest}};  // SOLDRAW draws at the depth of the target
+  } directions[] = {{x, corner.x, corner.x + layout.width},
+                    {y, corner.y, corner.y + layout.height},
+                    {view_.direction.normal(), -longest, longest}};  // SOLDRAW draws at the depth of the target
   OdGeVector3d toModel[3];
   bool isOff[3];
   for (int i = 0; i < 3; ++i) {
-    const OdGeExtents3d box = extentsOf(shown, OdGeMatrix3d::worldToPlane(ways[i].axis));
+    const OdGeExtents3d box = extentsOf(shown, OdGeMatrix3d::worldToPlane(directions[i].axis));
     if (!box.isValid()) return;
-    const double at = view_.target.asVector().dotProduct(ways[i].axis);
+    const double at = view_.target.asVector().dotProduct(directions[i].axis);
     const double low = box.minPoint.z - at, high = box.maxPoint.z - at;
-    isOff[i] = low > ways[i].to / view_.scale || high < ways[i].from / view_.scale;
-    toModel[i] = ways[i].axis * ((low + high) / 2);
+    isOff[i] = low > directions[i].to / view_.scale || high < directions[i].from / view_.scale;
+    toModel[i] = directions[i].axis * ((low + high) / 2);
   }
   // Projected views have to stay aligned with their source.
   if (!base_ && (isOff[0] || isOff[1])) isOff[0] = isOff[1] = true;

@@ -5,13 +5,13 @@
 
 OdArray<OdGePoint3d> getSelectionPickPoints(const SelectedObject& object) {
   if (object.by == SelectedBy::kPick) return {object.point};
-  OdArray<OdGePoint3d> found, way = object.points;
+  OdArray<OdGePoint3d> found, path = object.points;
   const bool isFence = object.by == SelectedBy::kFence;
   const bool isWindow = object.by == SelectedBy::kWindow || object.by == SelectedBy::kCrossing;
-  if (!isFence && (!isWindow || way.length() != 4)) return found;
-  if (isWindow) way.append(OdGePoint3d(way[0]));
+  if (!isFence && (!isWindow || path.length() != 4)) return found;
+  if (isWindow) path.append(OdGePoint3d(path[0]));
   const auto entity = open<OdDbEntity>(object.id);
-  for (int i = 0; entity && i + 1 < way.length(); ++i) addCrossings(*entity, way[i], way[i + 1], found);
+  for (int i = 0; entity && i + 1 < path.length(); ++i) addCrossings(*entity, path[i], path[i + 1], found);
   if (isFence && found.isEmpty()) found.append(object.point);  // the fence starts inside an area object
   return found;
 }

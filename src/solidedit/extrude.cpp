@@ -52,7 +52,7 @@ class CKvExtrudeCmd final : public RxCommand {
   HostStatus askPath();
   bool isPathBeside(const BodyProfile& profile) const;
   BodyShape grown(const BodyProfile& profile) const;
-  OdGeVector3d way(const BodyProfile& profile) const {
+  OdGeVector3d extrusionOf(const BodyProfile& profile) const {
     return direction_.isZeroLength() ? profile.plane.normal() * height_ : direction_;
   }
 
@@ -88,7 +88,7 @@ BodyShape CKvExtrudeCmd::grown(const BodyProfile& profile) const {
     form.draft = taper_;
     return modeller().sweep(profile.shape, path_, form);
   }
-  const OdGeVector3d by = way(profile);
+  const OdGeVector3d by = extrusionOf(profile);
   if (by.length() < 1e-9 || (profile.isClosed && by.length() > longest)) return nullptr;
   return modeller().extrude(profile.shape, by, taper_);
 }
@@ -108,7 +108,7 @@ int CKvExtrudeCmd::execute() {
   if (made.isEmpty()) return RTCAN;
   if (path_.empty()) {
     storeConstructions(bodies, profiles_, [&](const BodyProfile& profile) {
-      return SurfaceConstruction{SurfaceConstruction::kExtruded, profile.plane.pointOnPlane(), way(profile),
+      return SurfaceConstruction{SurfaceConstruction::kExtruded, profile.plane.pointOnPlane(), extrusionOf(profile),
                                  profile.plane.normal(), taper_};
     });
   }

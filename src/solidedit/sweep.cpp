@@ -67,7 +67,7 @@ class CKvSweepCmd final : public RxCommand {
     OdGeVector3d axis;  // a closed path runs counter-clockwise around it; zero for open paths
     bool isFlat = false;
   };
-  Round wayRound() const;
+  Round roundOfPath() const;
   bool isRing() const;
 
   std::vector<BodyProfile> profiles_;
@@ -90,15 +90,15 @@ bool canBankAlong(const std::vector<BodyCurve>& path) {
   const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(path[0].get());
   const double points = spline ? spline->numControlPoints() : 1, perPoint = path[0]->length() / points,
                rounding = 1e-14 * path[0]->evalPoint(range.lowerBound()).asVector().length();
-  OdGeVector3d lastWay, lastSide;
+  OdGeVector3d lastDirection, lastSide;
   for (int i = 1; i < steps; ++i) {  // leave out the ends, where splines have zero curvature
     OdGeVector3dArray derivatives;
     path[0]->evalPoint(range.lowerBound() + range.length() * i / steps, 2, derivatives);
-    const OdGeVector3d way = derivatives[0], side = way.crossProduct(derivatives[1]);
-    if (side.length() <= shortest * std::pow(way.length(), 3)) return false;
-    const double unsure = rounding / (perPoint * perPoint) * std::pow(way.length(), 3) / side.length();
-    if (i > 1 && side.angleTo(lastSide) > 1e-6 + unsure + 2 * way.angleTo(lastWay)) return false;
-    lastWay = way;
+    const OdGeVector3d direction = derivatives[0], side = direction.crossProduct(derivatives[1]);
+    if (side.length() <= shortest * std::pow(direction.length(), 3)) return false;
+    const double unsure = rounding / (perPoint * perPoint) * std::pow(direction.length(), 3) / side.length();
+    if (i > 1 && side.angleTo(lastSide) > 1e-6 + unsure + 2 * direction.angleTo(lastDirection)) return false;
+    lastDirection = direction;
     lastSide = side;
   }
   return true;
@@ -131,7 +131,7 @@ bool CKvSweepCmd::isRing() const {
   return isSamePlace(path_.back()->evalPoint(path_.back()->getInterval().upperBound()), start_);
 }
 
-CKvSweepCmd::Round CKvSweepCmd::wayRound() const {
+CKvSweepCmd::Round CKvSweepCmd::roundOfPath() const {
   if (!isRing()) return {};
   OdGeVector3d twiceArea;
   std::vector<OdGeVector3d> points{{}};
@@ -163,7 +163,7 @@ OdGeMatrix3d CKvSweepCmd::standing(const OdGeVector3d& normal) const {
   OdGePoint3d origin;
   OdGeVector3d x, y, z;
   kvedGetCurrentUCS().getCoordSystem(origin, x, y, z);
-  const Round round = wayRound();
+  const Round round = roundOfPath();
   const bool isInPlace = isSamePlace(base_, start_);
   const double steepest = !round.isFlat ? std::sqrt(0.5) : isInPlace ? 1 - meantNothing : 2;
   if (normal.isParallelTo(z) && std::abs(tangent_.dotProduct(z)) < steepest) {

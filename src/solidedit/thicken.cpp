@@ -149,12 +149,12 @@ OdGePoint3dArray movedOut(const OdDbSubDMesh& mesh, const OdArray<int>& faces, d
         OdGeMatrix3d::coordSystem({}, rows[0] + OdGeVector3d(least, 0, 0), rows[1] + OdGeVector3d(0, least, 0),
                                   rows[2] + OdGeVector3d(0, 0, least))
             .inverse(OdGeTol(1e-40, 1e-40));
-    OdGeVector3d way;
+    OdGeVector3d offset;
     for (int step = 0; step < 5; ++step) {  // each step removes most of the remaining error
-      const OdGeVector3d reached(rows[0].dotProduct(way), rows[1].dotProduct(way), rows[2].dotProduct(way));
-      way += nearly * (sum - reached);
+      const OdGeVector3d reached(rows[0].dotProduct(offset), rows[1].dotProduct(offset), rows[2].dotProduct(offset));
+      offset += nearly * (sum - reached);
     }
-    points[i] += way * distance;
+    points[i] += offset * distance;
   }
   return points;
 }

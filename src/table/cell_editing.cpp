@@ -236,10 +236,10 @@ int firstNonBlockContent(const OdDbTable& table, int row, int column) {
 
 // Moves on to the next cell after Tab, or to the cell below after Enter. Each edit is a separate undo step. Tab in the
 // last cell adds a row.
-static void goOn(OdDbObjectId id, int row, int column, int way) {
+static void goOn(OdDbObjectId id, int row, int column, int direction) {
   auto table = open<OdDbTable>(id);
   const int columns = table->numColumns(), count = table->numRows() * columns;
-  const int step = way == kToTextBelow ? columns : way;
+  const int step = direction == kToTextBelow ? columns : direction;
   int to = row * columns + column;
   const auto isOpen = [&] {
     const int r = to / columns, c = to % columns;
@@ -247,7 +247,7 @@ static void goOn(OdDbObjectId id, int row, int column, int way) {
   };
   do to += step;
   while (to >= 0 && to < count && !isOpen());
-  if (to >= count && way == kToTextBelow) return;
+  if (to >= count && direction == kToTextBelow) return;
   if (to < 0) to = row * columns + column;
   table = {};
   const int nextRow = std::min(to, count) / columns, nextColumn = to < count ? to % columns : 0;

@@ -75,9 +75,9 @@ void frameLines(Frames& frames, const OdDbMText& text, const OdGeMatrix3d& toWor
 }
 
 bool isIn(const OdGePoint3dArray& corners, const OdGePoint3d& point) {
-  const OdGeVector3d across = corners[1] - corners[0], down = corners[2] - corners[0], way = point - corners[0];
+  const OdGeVector3d across = corners[1] - corners[0], down = corners[2] - corners[0], offset = point - corners[0];
   const auto isWithin = [&](const OdGeVector3d& side) {
-    const double part = way.dotProduct(side) / side.lengthSqrd();
+    const double part = offset.dotProduct(side) / side.lengthSqrd();
     return part > -1e-6 && part < 1 + 1e-6;
   };
   return isWithin(across) && isWithin(down);

@@ -7,7 +7,7 @@
 #include "block/new_definition.h"
 #include "blocks/attribute.h"
 #include "core/displayed_path.h"
-#include "core/moved_file.h"
+#include "core/find_files.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"

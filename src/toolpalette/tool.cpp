@@ -1,6 +1,6 @@
 #include "toolpalette/tool.h"
 
-#include "core/moved_file.h"
+#include "core/find_files.h"
 #include "core/path.h"
 #include "entities/previews.h"
 #include "graphics/image_file.h"

@@ -51,7 +51,7 @@ constexpr Remembered<double> lastTotal{L"TOTAL_DIST", 1.0}, lastTotalAngle{L"TOT
 
 constexpr double least = 1e-6;
 
-enum class Way { kLength, kAngle, kDrag };
+enum class Method { kLength, kAngle, kDrag };
 // Returns RTNONE if nothing changed, and RTCAN to end the command.
 using Change = std::function<HostStatus(OdDbObjectId id, const OdGePoint3d& at)>;
 
@@ -187,8 +187,8 @@ class CKvLengthenCmd final : public RxCommand {
   HostStatus deltaMode();
   HostStatus percentMode();
   HostStatus totalMode();
-  HostStatus changeObjects(Way way, const Change& change);
-  bool changeOne(const SelectedObject& picked, Way way, const Change& change);
+  HostStatus changeObjects(Method method, const Change& change);
+  bool changeOne(const SelectedObject& picked, Method method, const Change& change);
 };
 
 void describeLength(const OdDbEntity& entity) {
@@ -227,7 +227,7 @@ HostStatus CKvLengthenCmd::runMode(const OdString& mode) {
   if (mode == L"DElta") return deltaMode();
   if (mode == L"Percent") return percentMode();
   if (mode == L"Total") return totalMode();
-  return changeObjects(Way::kDrag, dragEnd);
+  return changeObjects(Method::kDrag, dragEnd);
 }
 
 HostStatus CKvLengthenCmd::deltaMode() {
@@ -237,7 +237,7 @@ HostStatus CKvLengthenCmd::deltaMode() {
   if (status == RTCAN) return RTCAN;
   if (status != RTKWORD) {
     if (status == RTNORM) lastDelta.set(delta);
-    return changeObjects(Way::kLength, [=](OdDbObjectId id, const OdGePoint3d& at) {
+    return changeObjects(Method::kLength, [=](OdDbObjectId id, const OdGePoint3d& at) {
       return changeLength(id, at, [=](const OdDbCurve&) { return delta; });
     });
   }
@@ -245,7 +245,7 @@ HostStatus CKvLengthenCmd::deltaMode() {
   const HostStatus answer = getRawAngle(nullptr, formatText(askDeltaAngle, angleText(angle)), angle);
   if (answer == RTCAN) return RTCAN;
   if (answer == RTNORM) lastDeltaAngle.set(angle);
-  return changeObjects(Way::kAngle, [=](OdDbObjectId id, const OdGePoint3d& at) {
+  return changeObjects(Method::kAngle, [=](OdDbObjectId id, const OdGePoint3d& at) {
     return changeAngle(id, at, badAngle, [=](const OdDbCurve&) { return angle; });
   });
 }
@@ -257,7 +257,7 @@ HostStatus CKvLengthenCmd::percentMode() {
   if (status == RTCAN) return RTCAN;
   if (status == RTNORM) lastPercent.set(percent);
   const double more = percent / 100 - 1;
-  return changeObjects(Way::kLength, [=](OdDbObjectId id, const OdGePoint3d& at) {
+  return changeObjects(Method::kLength, [=](OdDbObjectId id, const OdGePoint3d& at) {
     const OdRxClass* type = id.objectClass();
     if (type == OdDbArc::desc() || type == OdDbEllipse::desc()) {
       return changeAngle(id, at, badLength, [=](const OdDbCurve& curve) { return more * includedAngle(curve); });
@@ -273,7 +273,7 @@ HostStatus CKvLengthenCmd::totalMode() {
   if (status == RTCAN) return RTCAN;
   if (status != RTKWORD) {
     if (status == RTNORM) lastTotal.set(total);
-    return changeObjects(Way::kLength, [=](OdDbObjectId id, const OdGePoint3d& at) {
+    return changeObjects(Method::kLength, [=](OdDbObjectId id, const OdGePoint3d& at) {
       return changeLength(id, at, [=](const OdDbCurve& curve) { return total - lengthOf(curve); });
     });
   }
@@ -289,12 +289,12 @@ HostStatus CKvLengthenCmd::totalMode() {
     refuse(angleRange);
     angle = lastTotalAngle.get();
   }
-  return changeObjects(Way::kAngle, [=](OdDbObjectId id, const OdGePoint3d& at) {
+  return changeObjects(Method::kAngle, [=](OdDbObjectId id, const OdGePoint3d& at) {
     return changeAngle(id, at, badAngle, [=](const OdDbCurve& curve) { return angle - includedAngle(curve); });
   });
 }
 
-HostStatus CKvLengthenCmd::changeObjects(Way way, const Change& change) {
+HostStatus CKvLengthenCmd::changeObjects(Method method, const Change& change) {
   for (;;) {
     SelectionSet picked;
     Picked answer;
@@ -309,27 +309,27 @@ HostStatus CKvLengthenCmd::changeObjects(Way way, const Change& change) {
     }
     if (answer != Picked::kObject) return statusOf(answer);
     for (const SelectedObject& object : picked) {
-      if (!changeOne(object, way, change)) return RTCAN;
+      if (!changeOne(object, method, change)) return RTCAN;
     }
   }
 }
 
-bool canLengthen(const OdDbEntity& entity, Way way) {
+bool canLengthen(const OdDbEntity& entity, Method method) {
   const auto* curve = castTo<OdDbCurve>(&entity);
   const bool isRound = castTo<OdDbArc>(&entity) || castTo<OdDbEllipse>(&entity);
   if (!hasLength(entity) || curve->isClosed()) return refuse(cantLengthen);
-  if (way == Way::kAngle && !isRound) return refuse(cantByAngle);
-  if (way == Way::kDrag && !isRound && !castTo<OdDbLine>(&entity)) return refuse(cantDrag);
+  if (method == Method::kAngle && !isRound) return refuse(cantByAngle);
+  if (method == Method::kDrag && !isRound && !castTo<OdDbLine>(&entity)) return refuse(cantDrag);
   return true;
 }
 
 // Returns false if the command has to end.
-bool CKvLengthenCmd::changeOne(const SelectedObject& picked, Way way, const Change& change) {
+bool CKvLengthenCmd::changeOne(const SelectedObject& picked, Method method, const Change& change) {
   if (!mayChange(picked.id)) return true;
   OdGePoint3d at;
   {
     auto entity = open<OdDbEntity>(picked.id);
-    if (!entity || !canLengthen(*entity, way)) return true;
+    if (!entity || !canLengthen(*entity, method)) return true;
     if (castTo<OdDbCurve>(entity.get())->getClosestPointTo(picked.point, picked.direction, at) != eOk) return true;
   }
   undoMark();

@@ -78,8 +78,8 @@ bool CKvXAttachJig::takeCorner(const OdString& typed) {
     scale_ = {factors.x, factors.y, factors.x};
     return true;
   }
-  const OdGeVector3d way = kvdbWcs2Ucs(corner_) - kvdbWcs2Ucs(point_);
-  scale_ = {way.x / unitScale_.sx, way.y / unitScale_.sy, way.x / unitScale_.sz};
+  const OdGeVector3d diagonal = kvdbWcs2Ucs(corner_) - kvdbWcs2Ucs(point_);
+  scale_ = {diagonal.x / unitScale_.sx, diagonal.y / unitScale_.sy, diagonal.x / unitScale_.sz};
   return true;
 }
 

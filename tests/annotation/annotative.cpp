@@ -271,8 +271,8 @@ TEST_F(Annotative, TextsAndTheirLeadersAreLevelInTurnedViewports) {
   const auto along = scaleRepresentations->representationAt(*leader, scale, twist, isHidden);
   ASSERT_TRUE(level && along);
   EXPECT_NEAR(castTo<OdDbMText>(level.get())->direction().y, -std::sin(twist), 1e-9);
-  const auto wayToText = [&](const OdDbLeader& shown) { return text->location() - shown.lastVertex(); };
-  const OdGeVector3d before = wayToText(*leader), now = wayToText(*castTo<OdDbLeader>(along.get()));
+  const auto offsetToText = [&](const OdDbLeader& shown) { return text->location() - shown.lastVertex(); };
+  const OdGeVector3d before = offsetToText(*leader), now = offsetToText(*castTo<OdDbLeader>(along.get()));
   EXPECT_NEAR(before.angleTo(now, -OdGeVector3d::kZAxis), twist, 1e-9);
 }
 

@@ -2,10 +2,7 @@
 
 #include "../editor/command_line.h"
 #include "annotation/annotative.h"
-#include "annotation/leader.h"
-#include "annotation/linear_dimension.h"
 #include "block/standard_blocks.h"
-#include "block/user_arrowheads.h"
 #include "database/block_record.h"
 #include "editor/current_space.h"
 #include "prompts/block_names.h"
@@ -102,23 +99,6 @@ TEST_F(BlockComboBoxes, ThePaletteTakesUserBlocksItself) {
     EXPECT_FALSE(d.arrow.SelectOther(20));
   };
   d.run({L"choose 5 \"User arrow...\"", L"choose 1000 Dot", L"ok", L"ok"});
-}
-
-TEST_F(BlockComboBoxes, UserArrowheadsGoToOneEndOfDimensions) {
-  const OdDbObjectId door = findBlockRecordId(L"Door"), dot = createStandardArrowBlock(3);
-  const OdDbObjectIdArray objects{lmutads::postToDb(std::make_unique<OdDbAlignedDimension>()),
-                                  lmutads::postToDb(std::make_unique<OdDbLeader>())};
-  open<OdDbDimension>(objects[0], OdDb::kForWrite)->setDimblk(dot);
-  const auto arrows = [&] {
-    const auto dimension = open<OdDbDimension>(objects[0]);
-    return OdDbObjectIdArray{dimension->dimblk1(), dimension->dimblk2()};
-  };
-  useAsArrowhead(door, objects, DimensionEnd::kFirst);
-  EXPECT_EQ(arrows(), (OdDbObjectIdArray{door, dot}));
-  EXPECT_TRUE(open<OdDbDimension>(objects[0])->dimsah());
-  EXPECT_EQ(open<OdDbLeader>(objects[1])->dimldrblk(), door);
-  useAsArrowhead(findBlockRecordId(L"Dot"), objects, DimensionEnd::kSecond);
-  EXPECT_EQ(arrows(), (OdDbObjectIdArray{door, findBlockRecordId(L"Dot")}));
 }
 
 TEST_F(BlockComboBoxes, ContentIsACalloutATagOrAUserBlock) {

@@ -7,12 +7,12 @@
 #include <filesystem>
 #include <fstream>
 
-#include "core/copied_file.h"
 #include "core/displayed_path.h"
-#include "core/moved_file.h"
+#include "core/find_files.h"
 #include "core/profile.h"
 #include "core/temporary_folder.h"
 #include "core/variables.h"
+#include "core/write_file.h"
 
 namespace {
 

@@ -309,9 +309,9 @@ TEST(Modeller, ReshapesParts) {
   const int both[] = {
       lid, int(std::ranges::find_if(faces, [](const BodyParts::Face& f) { return !f.isPlanar; }) - faces.begin())};
   for (const size_t chosen : {1u, 2u}) {  // also when it is chosen, too
-    for (const double way : {1.0, -1.0}) {
-      const BodyShape moved = m.moveFaces(rounded, {both, chosen}, OdGeMatrix3d::translation({0, 0, way}));
-      EXPECT_NEAR(volume(moved), volume(rounded) + 4 * way, 1e-6);
+    for (const double offset : {1.0, -1.0}) {
+      const BodyShape moved = m.moveFaces(rounded, {both, chosen}, OdGeMatrix3d::translation({0, 0, offset}));
+      EXPECT_NEAR(volume(moved), volume(rounded) + 4 * offset, 1e-6);
     }
   }
 }

@@ -13,14 +13,14 @@ BodyShape cylinder(double radius, double height) {
   return modeller().transformed(modeller().frustum(height, radius, radius, radius),
                                 OdGeMatrix3d::translation({0, 0, height / 2}));
 }
-int faceTowards(const BodyShape& body, const OdGeVector3d& way) {  // the outermost flat one
+int faceTowards(const BodyShape& body, const OdGeVector3d& direction) {  // the outermost flat one
   const BodyParts& parts = modeller().parts(body);
   int found = -1;
   double farthest = -1e300;
   for (size_t i = 0; i < parts.faces.size(); ++i) {
     const OdGePlane& plane = parts.faces[i].plane;
-    if (!parts.faces[i].isPlanar || plane.normal().dotProduct(way) < 0.999) continue;
-    const double height = plane.pointOnPlane().asVector().dotProduct(way);
+    if (!parts.faces[i].isPlanar || plane.normal().dotProduct(direction) < 0.999) continue;
+    const double height = plane.pointOnPlane().asVector().dotProduct(direction);
     if (height > farthest) {
       farthest = height;
       found = int(i);
@@ -84,12 +84,12 @@ TEST(Shells, MoveTheirFlatSides) {
   const int top = faceTowards(solid, OdGeVector3d::kZAxis);
   const BodyShape hollow = modeller().shell(solid, {&top, 1}, -2);
   const struct {
-    OdGeVector3d way;
+    OdGeVector3d direction;
     double area;  // seen from there
   } cases[] = {{-OdGeVector3d::kZAxis, 100 * 60 - (4 - OdaPI) * 64},
                {-OdGeVector3d::kXAxis, 60 * 40 - (4 - OdaPI) * 9}};
-  for (const auto& [way, area] : cases) {
-    const int face = faceTowards(hollow, way);
+  for (const auto& [direction, area] : cases) {
+    const int face = faceTowards(hollow, direction);
     const BodyShape made = modeller().offsetFaces(hollow, {&face, 1}, 1);
     EXPECT_NEAR(volume(made) - volume(hollow), area, 0.01) << modeller().error();
   }

@@ -223,8 +223,9 @@ std::string_view partOfDwgLayouts(std::string_view name) {
        "color&16384?( :H5 ) :H5 linetype=3?( :H5 ) material=3?( :H5 ) shadow=3?( :H5 ) plot=3?( :H5 ) x?( :H5 ) y?( "
        ":H5 ) z?( :H5 )"},
       {"Spline",
-       "2013-:BL#way 2013+( :BL :BL#fit :BL#way ) 71:BL 2013-( way=2?( Fit ) !way=2?( Knots ) ) 2013+( way=15?( Knots "
-       ") !way=15?( fit&1?( fit&4?( 70|1:=1 ) Fit ) !fit&1?( Knots ) ) )"},
+       "2013-:BL#method 2013+( :BL :BL#fit :BL#method ) 71:BL 2013-( method=2?( Fit ) !method=2?( Knots ) ) 2013+( "
+       "method=15?( Knots "
+       ") !method=15?( fit&1?( fit&4?( 70|1:=1 ) Fit ) !fit&1?( Knots ) ) )"},
       {"Knots", "70|4:B 70|1:B 70|2:B 42:BD 43:BD :BL#k :BL#p :B#w k*( 40:BD ) p*( 10:3BD w?( 41:BD ) )"},
       {"Fit", "44:BD 12:3BD 13:3BD :BL#p p*( 11:3BD )"},
       {"Gradient", "451:BL 460:BD 461:BD 452:BL 462:BD 453:BL#n n*( 463:BD 63:CMC ) 470:T"},

@@ -52,7 +52,7 @@ void addCopy(OdDbDictionary& list, const OdDbDictionary::Entry& entry) {
 
 void findOwners(OdDbDatabase& drawing, UnownedObjects& unowned, std::vector<OdString>& leftOut) {
   const DrawingState& state = drawing.state();
-  const auto containsFile = [](const OdDbStub* slot, const OdDbStub* outer) {
+  const auto isOwnedBy = [](const OdDbStub* slot, const OdDbStub* outer) {
     for (int left = mostLevels; slot && slot != outer && left; --left) slot = slot->owner();
     return slot != nullptr;
   };
@@ -88,8 +88,8 @@ void findOwners(OdDbDatabase& drawing, UnownedObjects& unowned, std::vector<OdSt
         for (const auto& entry : dictionary->entries()) {
           if (own(owner, entry.id)) continue;
           const bool isOthers = (owned.contains(entry.id.stub()) || unowned.contains(entry.id.stub())) &&
-                                !containsFile(owner, state.namedObjects.stub());
-          if (!isOthers && !containsFile(owner, entry.id.stub())) continue;
+                                !isOwnedBy(owner, state.namedObjects.stub());
+          if (!isOthers && !isOwnedBy(owner, entry.id.stub())) continue;
           notOwned.emplace_back(OdDbObjectId(owner), entry.name);
           if (isOthers && isOfPart(entry.id)) copies.emplace_back(OdDbObjectId(owner), entry);
         }
@@ -118,7 +118,7 @@ void findOwners(OdDbDatabase& drawing, UnownedObjects& unowned, std::vector<OdSt
     unowned.erase(unowned.begin());
     owners = {slot};
     ownAll();
-    if (containsFile(object.named, slot)) continue;
+    if (isOwnedBy(object.named, slot)) continue;
     slot->setOwner(object.named);
     // File definitions need an entry, as they are looked up by name.
     const OdDbObjectId id(slot);
@@ -178,22 +178,22 @@ void breakRings(OdDbDatabase& drawing, std::vector<OdString>& leftOut) {
     else if (block)
       blocks[OdDbObjectId(id.stub()->owner())].inside.push_back(insertion);
   }
-  std::vector<Block*> way, innermostFirst;
+  std::vector<Block*> stack, innermostFirst;
   const auto enter = [&](Block& block) {
     if (block.levels) return false;
     block.levels = 1;
     block.isOpen = true;
-    way.push_back(&block);
+    stack.push_back(&block);
     return true;
   };
   for (OdDbObjectId id : outermostFirst) {
     enter(blocks[id]);
-    while (!way.empty()) {
-      Block& outer = *way.back();
+    while (!stack.empty()) {
+      Block& outer = *stack.back();
       if (outer.next == outer.inside.size()) {
         outer.isOpen = false;
         innermostFirst.push_back(&outer);
-        way.pop_back();
+        stack.pop_back();
         continue;
       }
       const Insertion& insertion = outer.inside[outer.next];

@@ -2,7 +2,7 @@
 
 #include <climits>
 
-#include "core/moved_file.h"
+#include "core/find_files.h"
 #include "core/profile.h"
 #include "database/database.h"
 #include "database/drawing_state.h"

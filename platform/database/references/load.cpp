@@ -3,7 +3,7 @@
 #include "core/displayed_path.h"
 #include "core/failures.h"
 #include "core/file_bytes.h"
-#include "core/moved_file.h"
+#include "core/find_files.h"
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/result_text.h"

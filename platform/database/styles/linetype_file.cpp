@@ -1,6 +1,6 @@
 #include "database/styles/linetype_file.h"
 
-#include "core/moved_file.h"
+#include "core/find_files.h"
 #include "core/short_list.h"
 #include "core/text_file.h"
 #include "core/translation.h"

@@ -1,7 +1,9 @@
-// Finds files that were moved together with a drawing from another machine or folder.
+// Searches for files, also for those that were moved together with a drawing from another machine or folder.
 #pragma once
 #include "core/path.h"
 
+// Whether a folder contains this name. Cached for the current search round, since drawings name thousands of fonts.
+bool isInFolder(const OdString& folder, const OdString& name);
 // Keeps as many of the path's last folders as match an existing file below `folder`: "xref\a.dxf" for
 // "C:\plans\xref\a.dxf", else "a.dxf". Empty if there is none.
 OdString findFileBelow(std::wstring_view folder, std::wstring_view path);
