@@ -21,7 +21,3 @@ template <class Names, class... Others>
 void printNames(std::wstring_view text, const Names& names, const Others&... others) {
   if (!names.empty()) kvutPrintf(text, others..., shortList({names.begin(), names.end()}));
 }
-template <class Names, class... Others>
-void printAllNames(std::wstring_view text, const Names& names, const Others&... others) {
-  if (!names.empty()) kvutPrintf(text, others..., wholeList(names));
-}

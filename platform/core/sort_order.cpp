@@ -15,16 +15,6 @@ static uint64_t rank(wchar_t c) {
   return uint64_t(4) << 32 | uint64_t(uint8_t(bytes[0])) << 8 | uint8_t(bytes[1]);
 }
 
-// Base letters of the accented Latin letters, in order of code points.
-wchar_t withoutAccent(wchar_t c) {
-  static constexpr std::wstring_view latin =
-      L"AAAAAAACEEEEIIIIDNOOOOOxOUUUUYTsaaaaaaaceeeeiiiidnooooo/ouuuuyty"
-      L"AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLlLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTt"
-      L"UuUuUuUuUuUuWwYyYZzZzZzs";
-  const size_t index = size_t(c) - 0xC0;
-  return c >= 0xC0 && index < latin.size() && c != 0xD7 && c != 0xF7 ? latin[index] : c;
-}
-
 static int compare(std::wstring_view a, std::wstring_view b, wchar_t (*plain)(wchar_t)) {
   for (size_t i = 0; i < a.size() && i < b.size(); ++i) {
     const uint64_t x = a[i] == b[i] ? 0 : rank(plain(a[i])), y = a[i] == b[i] ? 0 : rank(plain(b[i]));

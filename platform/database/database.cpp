@@ -136,20 +136,6 @@ OdDbObjectIdArray OdDbDatabase::objectIds() const {
   return ids;
 }
 
-OdDbObjectIdArray objectsOfClass(const OdDbDatabase& drawing, const OdRxClass* type) {
-  return drawing.state().slots.ofClass(type);
-}
-
-OdDbObjectIdArray objectsWithDictionary(const OdDbDatabase& drawing) {
-  OdDbObjectIdArray ids;
-  for (OdDbObjectId dictionary : objectsOfClass(drawing, OdDbDictionary::desc())) {
-    const OdDbObjectId owner(dictionary.stub()->owner());
-    if (owner && owner.stub()->object->extensionDictionary() == dictionary) ids.push_back(owner);
-  }
-  std::ranges::sort(ids, {}, &OdDbObjectId::handle);
-  return ids;
-}
-
 void OdDbDatabase::addReactor(OdDbDatabaseReactor* reactor) { state_->reactors.add(reactor); }
 void OdDbDatabase::removeReactor(OdDbDatabaseReactor* reactor) { state_->reactors.remove(reactor); }
 

@@ -121,5 +121,3 @@ OdDb::UnitsValue layoutUnit(const OdDbDatabase& drawing);  // unit of the curren
 double fullSizeFactor(const OdDbDatabase& drawing);        // layout units per drawing unit: 1000 in a drawing in metres
 // Reads a factor such as 0.01 (layout units per drawing unit) or a ratio on paper such as 1:100.
 bool viewScaleFromText(std::wstring_view text, double& factor);
-// "Plan (2), Details (1)"; entities in blocks are counted by block name.
-OdString countByLayout(const OdDbObjectIdArray& entities);

@@ -2,6 +2,7 @@
 
 #include "core/translation.h"
 #include "core/user_break.h"
+#include "editor/command_run.h"
 #include "editor/input_queue.h"
 #include "editor/session.h"
 

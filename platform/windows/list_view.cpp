@@ -255,7 +255,6 @@ void CListCtrl::SetExtendedStyle(DWORD style) const {
     v->invalidate();
   }
 }
-DWORD CListCtrl::GetExtendedStyle() const { return view(m_hWnd) ? view(m_hWnd)->extended : 0; }
 void CListCtrl::SetImageList(const CImageList& images) const {
   if (ListViewWindow* v = view(m_hWnd)) {
     v->images = images;

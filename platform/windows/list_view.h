@@ -75,7 +75,6 @@ class CListCtrl : public CWnd {
   CEdit* EditLabel(int row) const;  // null if a handler refused
   CEdit* GetEditControl() const;
   void SetExtendedStyle(DWORD style) const;
-  DWORD GetExtendedStyle() const;
   void SetImageList(const CImageList& images) const;
   void SetRowHeight(int height) const;
 };

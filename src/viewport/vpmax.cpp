@@ -83,8 +83,3 @@ struct MaximizedViewport final : ModulePart {
 REGISTER_PART(MaximizedViewport);
 
 }  // namespace
-
-OdDbObjectId maximizedViewport() {
-  const auto viewport = lmutads::openCurViewPort(OdDb::kForRead);
-  return viewport && viewport->isMaximized() ? viewport->objectId() : OdDbObjectId();
-}
