@@ -358,6 +358,7 @@ class DwgFile::Sorter {
     readAllFacts();
     findTables();
     findOwners();
+    file_.order_.reserve(facts_.size() + facts_.size() / 8);
     add(kHeader);
     if (file_.isMapLost_) add(kDamaged, none);
     for (uint32_t i = 0; i < facts_.size(); ++i)
@@ -510,7 +511,7 @@ class DwgFile::Sorter {
       }
       std::set<uint64_t> followers;
       for (uint32_t part : parts)
-        if (all.size() < parts.size()) followers.insert(facts_[part].next);
+        if (facts_[part].isEntity) followers.insert(facts_[part].next);
       for (uint32_t part : parts)
         if (!followers.contains(file_.objects_[part].handle)) follow(part);
     }

@@ -76,9 +76,13 @@ std::string compressPage(std::string_view page) {
 }
 
 std::string decompressPage(std::string_view packed, size_t size) {
-  size = std::min(size, largestUnpacked);
+  std::string out(std::min(size, largestUnpacked), '\0');
+  out.resize(decompressPage(packed, out.data(), out.size()));
+  return out;
+}
+
+size_t decompressPage(std::string_view packed, char* out, size_t size) {
   constexpr size_t end = 0x11, firstCopy = 0x10;
-  std::string out(size, '\0');
   size_t at = 0, filled = 0;
   const auto byte = [&] { return at < packed.size() ? size_t(uint8_t(packed[at++])) : end; };
   const auto rest = [&] {
@@ -87,7 +91,7 @@ std::string decompressPage(std::string_view packed, size_t size) {
     return sum + last;
   };
   const auto take = [&](size_t count) {
-    filled += packed.substr(at, size - filled).copy(out.data() + filled, count);
+    filled += packed.substr(at, size - filled).copy(out + filled, count);
     at = std::min(packed.size(), at + count);
   };
   size_t code = byte();
@@ -113,7 +117,7 @@ std::string decompressPage(std::string_view packed, size_t size) {
     }
     if (back >= filled) break;
     length = std::min(length, size - filled);
-    char* const to = out.data() + filled;
+    char* const to = out + filled;
     if (const char* from = to - back - 1; length <= back + 1)
       std::memcpy(to, from, length);
     else  // repeats what it has just copied
@@ -123,8 +127,7 @@ std::string decompressPage(std::string_view packed, size_t size) {
     code = byte();
     if (!bytes) takeRun();
   }
-  out.resize(filled);
-  return out;
+  return filled;
 }
 
 RawBytes::RawBytes(size_t size) : size_(size) {
@@ -132,13 +135,13 @@ RawBytes::RawBytes(size_t size) : size_(size) {
   bytes_ = std::make_unique_for_overwrite<char[]>(size);
 }
 
-RawBytes joinPages(size_t count, size_t size, size_t pageSize, const std::function<std::string(size_t)>& page) {
+RawBytes joinPages(size_t count, size_t size, size_t pageSize, const FillPage& fill) {
   pageSize = std::min(pageSize, size);
   RawBytes all(std::min(size, count * pageSize));
   onThreads(count, pagesAtOnce, [&](size_t i, size_t end) {
     for (; i < end && i * pageSize < all.size(); ++i) {
       char* const to = all.data() + i * pageSize;
-      const size_t room = std::min(pageSize, all.size() - i * pageSize), filled = page(i).copy(to, room);
+      const size_t room = std::min(pageSize, all.size() - i * pageSize), filled = fill(i, to, room);
       std::fill(to + filled, to + room, '\0');
     }
   });

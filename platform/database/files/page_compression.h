@@ -5,9 +5,10 @@
 #include <string>
 
 std::string compressPage(std::string_view page);
-std::string decompressPage(std::string_view packed, size_t size);  // shorter if it is damaged
-constexpr size_t pagesAtOnce = 16;                                 // that are worth a thread
-constexpr size_t largestUnpacked = 1 << 24;                        // damaged files may state any size
+std::string decompressPage(std::string_view packed, size_t size);        // shorter if it is damaged
+size_t decompressPage(std::string_view packed, char* out, size_t size);  // returns how many bytes it could fill
+constexpr size_t pagesAtOnce = 16;                                       // that are worth a thread
+constexpr size_t largestUnpacked = 1 << 24;                              // damaged files may state any size
 
 // A buffer whose memory is first touched by the threads that fill it.
 class RawBytes {
@@ -23,5 +24,7 @@ class RawBytes {
   size_t size_ = 0;
 };
 
-// Joins decompressed pages, of which `page` returns one, on several threads. Missing data are zeros.
-RawBytes joinPages(size_t count, size_t size, size_t pageSize, const std::function<std::string(size_t)>& page);
+// Writes a decompressed page, of which there is room for so many bytes. Returns their number.
+using FillPage = std::function<size_t(size_t page, char* out, size_t room)>;
+// Joins decompressed pages, on several threads. Missing data are zeros.
+RawBytes joinPages(size_t count, size_t size, size_t pageSize, const FillPage& fill);
