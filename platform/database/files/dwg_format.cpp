@@ -537,7 +537,7 @@ static uint64_t addStyleMark(const std::vector<BufferedObject>& objects, GroupBu
 static uint64_t numberInOrder(std::vector<BufferedObject>& objects, GroupBuffer& groups, uint64_t nextHandle) {
   using Held = std::vector<const BufferedObject*>;
   std::map<uint64_t, const BufferedObject*> blocks;
-  std::map<uint64_t, Held> entities, parts;  // by owner
+  std::map<uint64_t, Held> entities, edges, parts;  // by owner; edges: entities at the beginning and end of a block
   std::vector<uint64_t> all;
   for (const BufferedObject& object : objects) {
     const bool isEnd = object.type == "SEQEND", isPart = isEnd || object.type == "VERTEX" || object.type == "ATTRIB";
@@ -545,7 +545,8 @@ static uint64_t numberInOrder(std::vector<BufferedObject>& objects, GroupBuffer&
     if (isPart) {
       parts[object.owner].push_back(&object);
     } else if (blocks.contains(object.owner)) {
-      entities[object.owner].push_back(&object);
+      const bool isEdge = object.type == "BLOCK" || object.type == "ENDBLK";
+      (isEdge ? edges : entities)[object.owner].push_back(&object);
     }
     if (object.handle && !isEnd) all.push_back(object.handle);
   }
@@ -569,6 +570,7 @@ static uint64_t numberInOrder(std::vector<BufferedObject>& objects, GroupBuffer&
   for (auto& [owner, held] : entities) {
     if (!std::ranges::is_sorted(held, {}, &BufferedObject::handle))  // the draw order may depend on the handles
       std::ranges::sort(held, {}, &BufferedObject::handle);
+    held.insert(held.end(), edges[owner].begin(), edges[owner].end());
     const auto block = blocks.find(owner), nextBlock = std::next(block);
     const uint64_t end = nextBlock == blocks.end() ? UINT64_MAX : nextBlock->first;
     const auto isOutside = [&](const BufferedObject* object) { return object->handle < owner || object->handle > end; };
