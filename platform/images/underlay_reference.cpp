@@ -373,7 +373,7 @@ PageState OdDbUnderlayReference::drawPage(OdGiWorldDraw& draw) const {
   wanted.page = definition->page();
   for (const OdUnderlayLayer& layer : layers()) wanted.layersOn.push_back(layer.isOn);
   wanted.look.isForDark = context && context->isOnDark && isAdjustedToBackground();
-  wanted.colors = {50, contrast_ / 2, fade_, true, isMonochrome()};
+  wanted.colors = {.contrast = contrast_ / 2, .fade = fade_, .isMonochrome = isMonochrome()};
 
   const double deviation = draw.deviation(kOdGiMaxDevForCurve, position_);
   constexpr double dotOnPaper = 72 / 300.0 * 50;  // pages are measured in points, and a deviation is 1/50 of one

@@ -360,6 +360,29 @@ TEST_F(Picture, PagesOfOtherFilesShowTheLayersThatAreOn) {
   EXPECT_EQ(at(20, 20), 0u) << "clipped away";
 }
 
+TEST_F(Picture, MonochromePagesAreGrayAndTheirLinesLightOnDark) {
+  const OdString path = makeTemporaryFile(L"page.pdf");
+  const auto file = Canvas::pdf(nativePath(path), 100, 100);
+  file->setColor(0xFFFF0000);
+  file->fill({{{{0, 50}, {100, 50}, {100, 100}, {0, 100}}}});
+  file->setColor(0xFF000000);
+  file->line(std::array{OdGePoint2d(0, 25), OdGePoint2d(100, 25)}, 6);
+  ASSERT_TRUE(file->finish());
+  auto definition = std::make_unique<OdDbPdfDefinition>();
+  definition->setSourceFileName(path);
+  definition->setItemName(L"1");
+  auto page = std::make_unique<OdDbPdfReference>();
+  page->setDefinitionId(open<OdDbDictionary>(drawing.getDictionaryId(pdfDefinitionsKey, true), OdDb::kForWrite)
+                            ->setAt(L"page - 1", std::move(definition))
+                            ->objectId());
+  page->setScaleFactors(OdGeScale3d(72));
+  page->setIsMonochrome(true);
+  add(std::move(page));
+  EXPECT_EQ(at(50, 25), 0x4C4C4Cu);
+  EXPECT_EQ(at(50, 75), 0xFFFFFFu);
+  removeFile(path);
+}
+
 TEST_F(Picture, LargeImagesShowCoarselyAsDrafts) {
   Pixels stripes(512, 4, 0xFF00FF00);
   for (int x = 0; x < 512; x += 4) stripes.at(x, 0) = 0xFFFF0000;
