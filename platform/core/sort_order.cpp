@@ -1,5 +1,6 @@
 #include "core/accents.h"
 #include "core/code_page.h"
+#include "core/natural_order.h"
 
 // Sort key: punctuation, digits, letters. Common Chinese characters are in order of pronunciation in this code page.
 static uint64_t rank(wchar_t c) {
@@ -27,4 +28,29 @@ static int compare(std::wstring_view a, std::wstring_view b, wchar_t (*plain)(wc
 int compareForSorting(std::wstring_view a, std::wstring_view b) {
   const int plain = compare(a, b, withoutAccent);
   return plain ? plain : compare(a, b, [](wchar_t c) { return c; });
+}
+
+int compareNaturally(std::wstring_view a, std::wstring_view b) {
+  // The digits from `from` without leading zeros, and the index after them.
+  const auto number = [](std::wstring_view text, size_t from) {
+    size_t end = from;
+    while (end < text.size() && text[end] >= L'0' && text[end] <= L'9') ++end;
+    while (from + 1 < end && text[from] == L'0') ++from;
+    return std::pair(text.substr(from, end - from), end);
+  };
+  size_t i = 0, j = 0;
+  while (i < a.size() && j < b.size()) {
+    const auto [x, afterX] = number(a, i);
+    const auto [y, afterY] = number(b, j);
+    if (x.empty() || y.empty()) {
+      if (const int order = compare(a.substr(i++, 1), b.substr(j++, 1), withoutAccent)) return order;
+      continue;
+    }
+    if (x.size() != y.size()) return x.size() < y.size() ? -1 : 1;
+    if (const int order = x.compare(y)) return order;
+    i = afterX;
+    j = afterY;
+  }
+  if (i < a.size() || j < b.size()) return i < a.size() ? 1 : -1;
+  return compareForSorting(a, b);  // equal but for accents and leading zeros
 }

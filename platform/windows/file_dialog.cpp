@@ -5,6 +5,7 @@
 
 #include "core/displayed_path.h"
 #include "core/file_time.h"
+#include "core/natural_order.h"
 #include "core/network_disk.h"
 #include "core/run_mode.h"
 #include "core/translation.h"
@@ -256,39 +257,13 @@ void CKvUiNavDialog::showFolder(const OdString& folder) {
   showEntries();
 }
 
-// Natural order: plan9 before plan10.
-static int compareFileNames(std::wstring_view a, std::wstring_view b) {
-  // The digits from `from` without leading zeros, and the index after them.
-  const auto number = [](std::wstring_view text, size_t from) {
-    size_t end = from;
-    while (end < text.size() && text[end] >= L'0' && text[end] <= L'9') ++end;
-    while (from + 1 < end && text[from] == L'0') ++from;
-    return std::pair(text.substr(from, end - from), end);
-  };
-  size_t i = 0, j = 0;
-  while (i < a.size() && j < b.size()) {
-    const auto [x, afterX] = number(a, i);
-    const auto [y, afterY] = number(b, j);
-    if (x.empty() || y.empty()) {
-      if (const int order = compareNoCase(a.substr(i++, 1), b.substr(j++, 1))) return order;
-      continue;
-    }
-    if (x.size() != y.size()) return x.size() < y.size() ? -1 : 1;
-    if (const int order = x.compare(y)) return order;
-    i = afterX;
-    j = afterY;
-  }
-  if (i < a.size() || j < b.size()) return i < a.size() ? 1 : -1;
-  return compareNoCase(a, b);  // equal but for leading zeros
-}
-
 // Sorts the entries, always with folders first.
 void CKvUiNavDialog::showEntries() {
   const auto isBefore = [this](const Entry& a, const Entry& b) {
     if (sortedBy_ == kTimeColumn && a.status.modified != b.status.modified)
       return a.status.modified < b.status.modified;
     if (sortedBy_ == kSizeColumn && a.status.size != b.status.size) return a.status.size < b.status.size;
-    return compareFileNames(a.name, b.name) < 0;
+    return compareNaturally(a.name, b.name) < 0;
   };
   std::ranges::stable_sort(entries_, [&](const Entry& a, const Entry& b) {
     if (a.status.isFolder != b.status.isFolder) return a.status.isFolder;

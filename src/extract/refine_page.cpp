@@ -1,6 +1,7 @@
 // The page that combines and sorts the extracted rows, and hides columns.
 #include <unordered_set>
 
+#include "core/natural_order.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "extract/refine_dialogs.h"
@@ -327,7 +328,7 @@ struct SortKey {
     if (isEmpty() != other.isEmpty()) return isEmpty() ? -1 : 1;
     if (bool(number) != bool(other.number)) return number ? -1 : 1;
     if (number && std::abs(*number - *other.number) >= sameNumber) return *number < *other.number ? -1 : 1;
-    return compareForSorting(rest, other.rest);
+    return compareNaturally(rest, other.rest);
   }
   bool isEmpty() const { return !number && rest.empty(); }
 
