@@ -3,6 +3,7 @@
 #include "app/registration.h"
 #include "app/remembered.h"
 #include "block/unit_names.h"
+#include "controls/password_dialog.h"
 #include "core/displayed_path.h"
 #include "core/units.h"
 #include "database/transactions.h"

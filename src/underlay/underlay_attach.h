@@ -6,11 +6,3 @@
 bool attachPdfUnderlay(const OdString& path);
 bool attachDwfUnderlay(const OdString& path);
 bool attachDgnUnderlay(const OdString& path);
-
-// While it exists, the user is asked for the passwords of protected files.
-class PasswordQuestions {
- public:
-  PasswordQuestions();
-  ~PasswordQuestions();
-  PasswordQuestions(const PasswordQuestions&) = delete;
-};

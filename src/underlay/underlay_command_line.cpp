@@ -1,5 +1,6 @@
 // -PDFATTACH, -DWFATTACH and -DGNATTACH: attach underlays at the command line.
 #include "app/command.h"
+#include "controls/password_dialog.h"
 #include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/wildcards.h"
