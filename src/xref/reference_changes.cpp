@@ -3,6 +3,7 @@
 #include <set>
 
 #include "controls/message_dialog.h"
+#include "controls/password_dialog.h"
 #include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -46,6 +47,7 @@ OdResult load(OdDbObjectId id) {
     image->unload(true);
     return image->load(true);
   }
+  const PasswordQuestions questions;
   auto underlay = open<OdDbUnderlayDefinition>(id, OdDb::kForWrite);
   return underlay ? underlay->unload(), underlay->load() : underlay.status();
 }
@@ -62,6 +64,7 @@ OdResult tryFile(const XrefTreeNode& reference, const OdString& path) {
     OdDbRasterImageDef image;
     return image.setActiveFileName(path) || image.load() ? eInvalidInput : eOk;
   }
+  const PasswordQuestions questions;
   const auto underlay = newUnderlayDefinition(reference.kind);
   underlay->setSourceFileName(path);
   if (underlay->load()) return eInvalidInput;

@@ -111,7 +111,7 @@ void fillImage(XrefTreeNode& node, const OdDbRasterImageDef& definition, bool is
   node.defaultHeight = hasSize ? size.y * pixel.y / millimetersPerUnit : size.x > 0 ? size.y / size.x : 0;
 }
 
-void fillUnderlay(XrefTreeNode& node, const OdDbUnderlayDefinition& definition) {
+void fillUnderlay(XrefTreeNode& node, const OdDbUnderlayDefinition& definition, bool isRead) {
   const bool isPdf = castTo<OdDbPdfDefinition>(&definition), isDwf = castTo<OdDbDwfDefinition>(&definition);
   node.kind = isPdf ? kPdf : isDwf ? kDwf : kDgn;
   node.savedPath = definition.sourceFileName();
@@ -120,10 +120,12 @@ void fillUnderlay(XrefTreeNode& node, const OdDbUnderlayDefinition& definition) 
                   : !isDwf                                               ? L"DGN"
                   : equalNoCase(fileExtension(node.savedPath), L".dwfx") ? L"DWFX"
                                                                          : L"DWF";
-  setStatus(node, node.instances.isEmpty() ? kUnreferenced
-                  : node.foundPath.empty() ? kNotFound
-                  : definition.isLoaded()  ? kLoaded
-                                           : kUnloaded);
+  node.isComing = isRead && definition.isComing();
+  setStatus(node, node.instances.isEmpty()                              ? kUnreferenced
+                  : node.foundPath.empty()                              ? kNotFound
+                  : !definition.isLoaded()                              ? kUnloaded
+                  : node.isComing || (isRead && definition.page() >= 0) ? kLoaded
+                                                                        : kUnreadable);
   if (node.status != kUnloaded) readFileInfo(node);
 }
 
@@ -188,7 +190,7 @@ class TreeBuilder {
         node.fullName = fullName;
         node.instances = instances[id];
         if (image) fillImage(node, *image, readsPictures_);
-        if (underlay) fillUnderlay(node, *underlay);
+        if (underlay) fillUnderlay(node, *underlay, readsPictures_);
       }
     }
   }

@@ -30,6 +30,7 @@ struct XrefTreeNode {
   bool isNested = false;        // belongs to another reference
   bool isInMemory = false;      // the drawing is displayed, even if its file has been removed
   bool needsReloading = false;  // the file has changed since it was loaded
+  bool isComing = false;        // the underlay is still being opened in the background
   OdDbObjectIdArray instances;  // block references, or images and underlays of the definition
   uint64_t fileSize = 0;
   OdString fileSizeText, fileDateText;
@@ -52,7 +53,7 @@ struct XrefTreeNode {
     return isOwn || (kind == kDrawing && (foundPath.empty() || status == kNeedsRepair));
   }
 };
-// With `readsPictures`, opens the images for their colour depth and format, which may be slow.
+// With `readsPictures`, opens images and underlays for their status and format, which may be slow.
 std::unique_ptr<XrefTreeNode> referenceTree(OdDbDatabase& drawing, bool readsPictures = true);
 // Breadth first: each entry before its children.
 std::vector<XrefTreeNode*> allReferences(XrefTreeNode* root);

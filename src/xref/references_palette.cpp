@@ -337,6 +337,7 @@ void CKvXRefControlPanel::selectPicked() {
 
 void CKvXRefControlPanel::OnTimer(uintptr_t id) {
   if (id != fileWatch) return CKvRxPaletteSet::OnTimer(id);
+  if (IsWindowVisible() && std::ranges::any_of(allReferences(root_.get()), &XrefTreeNode::isComing)) refresh();
   static DWORD last = GetTickCount();
   const DWORD interval = DWORD(shortVariable(L"XNOTIFYTIME")) * 1000;
   if (!shortVariable(L"XREFNOTIFY") || GetTickCount() - last < interval) return;
