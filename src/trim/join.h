@@ -5,6 +5,7 @@
 #include "editor/selection.h"
 
 class OdDbEntity;
+class OdDbLine;
 class RxCommand;
 
 namespace joining {
@@ -17,7 +18,12 @@ HostStatus joinEllipticalArcs(OdDbObjectId base, OdDbObjectIdArray others);
 HostStatus joinToPolyline(OdDbObjectId source);
 HostStatus joinTo3dPolyline(OdDbObjectId source);
 HostStatus joinToSpline(OdDbObjectId source);
-HostStatus joinChain(const OdDbObjectIdArray& objects);  // open curves with common end points
+// Joins open curves with common end points. If there are none, joins those that continue each other across gaps.
+HostStatus joinChain(const OdDbObjectIdArray& objects);
+
+// Whether both are on the same straight line, circle or ellipse.
+bool continues(OdDbObjectId base, OdDbObjectId other);
+bool isOnLine(const OdDbLine& base, const OdDbLine& other);
 
 // Asks for one selection and ignores preselected objects. `types` contains DXF names, for example "SPLINE,HELIX".
 OdDbObjectIdArray askForObjects(const OdString& mode, const Text& prompt, const wchar_t* types);

@@ -8,6 +8,7 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
+#include "entities/line.h"
 #include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 #include "trim/join.h"
@@ -34,6 +35,7 @@ struct Sweep {
   double start, size;
 };
 
+bool sameCarrier(const OdDbLine& base, const OdDbLine& line) { return joining::isOnLine(base, line); }
 bool sameCarrier(const OdDbArc& base, const OdDbArc& arc) {
   return base.normal().isParallelTo(arc.normal(), directionTolerance) && isSamePlace(base.center(), arc.center()) &&
          std::abs(base.radius() - arc.radius()) <= pointToleranceAt(base.center());
@@ -222,6 +224,11 @@ Counts joinPieces(OdDbObjectId base, const OdDbObjectIdArray& pieces) {
 }
 
 }  // namespace
+
+bool joining::continues(OdDbObjectId base, OdDbObjectId other) {
+  return isAnyOnCarrier<OdDbLine>(base, {other}) || isAnyOnCarrier<OdDbArc>(base, {other}) ||
+         isAnyOnCarrier<OdDbEllipse>(base, {other});
+}
 
 HostStatus joining::joinArcs(OdDbObjectId base, OdDbObjectIdArray others) {
   const bool isAsked = others.isEmpty();

@@ -266,6 +266,23 @@ void join(const Pieces& chain, OdDbObjectId source, Joined& joined) {
   joined.message = shape.isFlat ? &becamePolyline : shape.isStraight ? &became3dPolyline : &becameSpline;
 }
 
+bool joinAcrossGaps(OdDbObjectIdArray objects) {
+  bool isAnyJoined = false;
+  while (!objects.isEmpty()) {
+    const OdDbObjectId base = objects.first();
+    OdDbObjectIdArray same, others;
+    for (OdDbObjectId id : std::span(objects).subspan(1)) (joining::continues(base, id) ? same : others).append(id);
+    objects = others;
+    if (same.isEmpty()) continue;
+    const OdRxClass* type = base.objectClass();
+    const auto join = type == OdDbLine::desc()  ? joining::joinLines
+                      : type == OdDbArc::desc() ? joining::joinArcs
+                                                : joining::joinEllipticalArcs;
+    isAnyJoined |= join(base, same) == RTNORM;
+  }
+  return isAnyJoined;
+}
+
 }  // namespace
 
 HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
@@ -276,10 +293,13 @@ HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
     if (isWhole) join(chain, run.front().id, joined);
     return isWhole;
   };
-  for (const Pieces& run : runsIn(piecesIn(objects), objects.size() * 2)) {
+  const std::vector<Pieces> runs = runsIn(piecesIn(objects), objects.size() * 2);
+  for (const Pieces& run : runs) {
     if (!joinWhole(run)) std::ranges::for_each(runsIn(run, 2), joinWhole);  // up to where it branches
   }
   if (!joined.objects) {
+    const bool isAnyTouching = std::ranges::any_of(runs, [](const Pieces& run) { return run.size() > 1; });
+    if (!isAnyTouching && joinAcrossGaps(objects)) return RTNORM;
     refuse(nothingJoined, objects.length());
     return RTNONE;
   }

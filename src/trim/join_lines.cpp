@@ -14,10 +14,8 @@ constexpr Text becameSeveral{0, L"\n%d lines joined into %d lines."};
 
 // Extends the base line to cover the other one and the gap between them.
 bool mergeLine(OdDbLine& base, const OdDbLine& line) {
-  const OdGePoint3d start = base.startPoint();
-  const OdGeVector3d along = (base.endPoint() - start).normal();
-  const auto isOn = [&](const OdGePoint3d& p) { return isSamePlace(start + along * (p - start).dotProduct(along), p); };
-  if (!isOn(line.startPoint()) || !isOn(line.endPoint())) return false;
+  if (!joining::isOnLine(base, line)) return false;
+  const OdGeVector3d along = (base.endPoint() - base.startPoint()).normal();
   for (const OdGePoint3d& point : {line.startPoint(), line.endPoint()}) {
     if ((point - base.startPoint()).dotProduct(along) < 0) base.setStartPoint(point);
     if ((point - base.endPoint()).dotProduct(along) > 0) base.setEndPoint(point);
@@ -26,6 +24,13 @@ bool mergeLine(OdDbLine& base, const OdDbLine& line) {
 }
 
 }  // namespace
+
+bool joining::isOnLine(const OdDbLine& base, const OdDbLine& other) {
+  const OdGePoint3d start = base.startPoint();
+  const OdGeVector3d along = (base.endPoint() - start).normal();
+  const auto isOn = [&](const OdGePoint3d& p) { return isSamePlace(start + along * (p - start).dotProduct(along), p); };
+  return isOn(other.startPoint()) && isOn(other.endPoint());
+}
 
 HostStatus joining::joinLines(OdDbObjectId base, OdDbObjectIdArray others) {
   const bool isAsked = others.isEmpty();
