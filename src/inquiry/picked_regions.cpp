@@ -11,7 +11,7 @@ OdArray<std::unique_ptr<OdDbRegion>> regionsAround(const OdGePoint3d& point, OdD
   OdDbObjectIdArray outlines;
   if (builder.pickBoundaryPoint(point, normal, outlines) != HatchPick::kDone) return regions;
   for (const auto& loop : builder.derivedLoops())
-    if (loopObjects && loop->boundaryIds.length() == 1) loopObjects->append(loop->boundaryIds.first());
+    if (loopObjects) loopObjects->append(loop->boundaryIds);
   for (OdDbObjectId id : builder.createBoundaryObjects(normal, getUcsPlaneElevation(), false, true, false)) {
     const auto region = open<OdDbRegion>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!region) continue;

@@ -8,5 +8,5 @@
 class OdDbRegion;
 
 // The outline around a point, followed by its islands, in the UCS plane. The point is in WCS. The regions are free
-// copies; the drawing isn't changed. Adds the objects that form a whole loop to `loopObjects`.
+// copies; the drawing isn't changed. Adds the objects along the loops to `loopObjects`.
 OdArray<std::unique_ptr<OdDbRegion>> regionsAround(const OdGePoint3d& point, OdDbObjectIdArray* loopObjects = nullptr);
