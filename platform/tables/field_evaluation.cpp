@@ -119,7 +119,7 @@ class Expression {
       need(L')');
       return value;
     }
-    if (at_ >= text_.size()) return fail(Text{0, L"The formula is incomplete."});
+    if (at_ >= text_.size() || text_[at_] == L')') return fail(Text{0, L"The formula is incomplete."});
     if (std::iswdigit(wint_t(text_[at_])) || text_[at_] == L'.') return number();
     const std::wstring_view name = word();
     if (name.empty()) return fail(Text{0, L"\"%s\" is not valid."}, text_.substr(at_));

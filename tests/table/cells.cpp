@@ -169,6 +169,7 @@ TEST(Tables, WorkOutTheirFormulasAndSayWhatIsWrong) {
       {L"B3", L"####", L"The cell B3 refers to itself."},
       {L"Total(A3)", L"####", L"Cannot find function \"Total\"."},
       {L"(A3", L"####", L"\")\" is missing."},
+      {L"A3+", L"####", L"The formula is incomplete."},
       {L"Table(7).A1", L"####", L"The formula refers to a table that does not exist."},
   };
   for (const auto& [expression, shown, problem] : cases) {
