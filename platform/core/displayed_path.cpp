@@ -14,13 +14,6 @@ OdString withSlashes(OdString path) {
   return path;
 }
 OdString displayedSource(const OdString& path) { return displayedPath(realPath(path)); }
-OdString displayedSourceFrom(const OdString& work, const OdString& path) {
-  const OdString whole = displayedSource(path);
-  if (work.empty()) return whole;
-  const OdString relative = withSlashes(relativePath(realPath(folderOf(work)), realPath(path)));
-  if (relative.empty() || relative.ends_with(L".." + whole)) return whole;  // they share only the root
-  return relative.starts_with(L"./") ? OdString(relative.substr(2)) : relative;
-}
 OdString displayedTarget(std::wstring_view path) {
   const OdString folder = folderOf(absolutePath(path)), real = realPath(folder);
   return displayedPath(isSamePath(folder, real) ? OdString(path) : joinPath(real, fileName(path)));

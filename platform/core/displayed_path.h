@@ -11,9 +11,6 @@ OdString displayedTarget(std::wstring_view path);
 // The file that is actually read, with all links resolved, for messages that say whose contents are used. Links that
 // came with a drawing may lead anywhere.
 OdString displayedSource(const OdString& path);
-// The same, relative to a drawing or other file `work`: "notes.txt", "../Details/door.dxf". Absolute if they share only
-// the root, or if links are involved, as the user would misread a relative path then.
-OdString displayedSourceFrom(const OdString& work, const OdString& path);
 OdString withSlashes(OdString path);  // "..\a\b.dxf" → "../a/b.dxf"
 // Like displayedPath(), for a path stored in a drawing, which may be relative. One from another machine is not changed.
 OdString displayedSavedPath(std::wstring_view path);

@@ -312,8 +312,6 @@ void ProfileKey::remove() const {
   notifyChanged();
 }
 
-ProfileKey profileKey(const wchar_t* path) { return ProfileKey(path); }
-
 ProfileKey productKey() { return ProfileKey(productPath); }
 
 ProfileKey currentProfile() {

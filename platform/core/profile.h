@@ -40,7 +40,6 @@ class ProfileKey {
   OdString path_;
 };
 
-ProfileKey profileKey(const wchar_t* path);  // below the user's root key
 ProfileKey productKey();
 ProfileKey currentProfile();  // for dialogs, variables and folders
 ProfileKey fixedProfile();    // shared by all profiles

@@ -130,7 +130,6 @@ class OdDbDatabase : public OdRxObject {
   OdDb::LineWeight celweight() const;
   OdResult setCelweight(OdDb::LineWeight weight);
   OdCmTransparency cetransparency() const;
-  OdResult setCetransparency(OdCmTransparency transparency);
   OdDbObjectId cmaterial() const;
   OdResult setCmaterial(OdDbObjectId id);
   OdDbObjectId textstyle() const, dimstyle() const, tablestyle() const, mleaderstyle() const;

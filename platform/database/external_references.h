@@ -83,8 +83,7 @@ bool isNumberedByFile(OdDbObjectId id);  // the handle is stored in the file, no
 
 // ---- What a reference consists of ----
 
-bool belongsToReference(const OdDbBlockTableRecord& block);        // it is a reference, or a block from one
-std::vector<OdDbObjectId> symbolsOfReference(OdDbObjectId block);  // symbol table records
+bool belongsToReference(const OdDbBlockTableRecord& block);  // it is a reference, or a block from one
 // The reference "plan" for a symbol "plan|Walls". Null if there is none: then it is an ordinary symbol.
 OdDbObjectId referenceBehind(const OdDbDatabase& drawing, std::wstring_view name);
 // Dictionary with the styles, materials and similar objects of a reference, which have no name prefix.

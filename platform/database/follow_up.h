@@ -24,7 +24,6 @@ void followUpLater(OdDbObjectId follower);
 void followUpNow(const OdDbDatabase* database);
 IdSet exchangeFollowers(const OdDbDatabase& database, IdSet followers);  // returns those that were waiting
 void whenFollowed(void (*action)());                                     // called once, when all are updated
-void printWhenFollowed(std::wstring_view text, const OdString& name);    // prints one message with all names
 // For followers: the object before the command. Null if it is unchanged or undo isn't recorded.
 const OdDbObject* objectBeforeCommand(OdDbObjectId id);
 bool isNewInCommand(OdDbObjectId id);

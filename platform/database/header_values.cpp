@@ -484,14 +484,6 @@ OdCmTransparency OdDbDatabase::cetransparency() const {
   return OdCmTransparency::fromPercent(int(std::wcstol(text.c_str(), nullptr, 10)));
 }
 
-OdResult OdDbDatabase::setCetransparency(OdCmTransparency t) {
-  const OdString text = t.isByLayer()   ? OdString(L"ByLayer")
-                        : t.isByBlock() ? OdString(L"ByBlock")
-                                        : formatText(L"%d", t.percent());
-  state_->setHeader(PLACE_OF(L"CETRANSPARENCY"), text);
-  return eOk;
-}
-
 std::unique_ptr<OdDbAnnotationScale> modelScale(const OdDbDatabase& drawing) {
   OdResBuf name;
   drawing.headerVar(L"CANNOSCALE", name);

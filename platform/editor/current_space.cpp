@@ -42,18 +42,6 @@ OdDb::UnitsValue unitHere() {
   return isModelSpace() ? OdDb::UnitsValue(shortVariable(L"INSUNITS")) : layoutUnit(*workingDatabase());
 }
 
-// The default text height is meant for millimetres on paper. In a floor plan drawn in metres a text would fill a room;
-// in a large drawing it would be unreadable unless an annotation scale is set.
-void warnTextSize(double height, bool hasScale, std::wstring_view told) {
-  constexpr double mostOfModel = 0.1, leastOfModel = 0.004;
-  const OdGeExtents3d model = isModelSpace() ? extentsOf(getCurrentSpaceId()) : OdGeExtents3d();
-  const OdGeVector3d size = model.isValid() ? model.maxPoint - model.minPoint : OdGeVector3d();
-  const double longest = std::max(size.x, size.y);
-  const bool isSmall = !hasScale && height < leastOfModel * longest;
-  if (longest > 0 && (height > mostOfModel * longest || isSmall))
-    kvedPromptF(told, kvdbRToS(height), kvdbRToS(longest));
-}
-
 bool isObjInCurrentSpace(OdDbObjectId id) {
   auto entity = open<OdDbEntity>(id);
   return entity && entity->blockId() == getCurrentSpaceId();

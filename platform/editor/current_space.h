@@ -20,9 +20,6 @@ OdDbObjectId getCurrentSpaceId();
 OdDbObjectId getCurrentPSpaceId();
 bool isModelSpace();
 OdDb::UnitsValue unitHere();  // of the model, or of the current sheet's paper
-// Warns if a text height is too small to read, or too large, compared with the model. The message `told` has
-// placeholders for the text height and the model's size.
-void warnTextSize(double height, bool hasScale, std::wstring_view told);
 bool isObjInCurrentSpace(OdDbObjectId id);
 
 bool isObjLocked(OdDbObjectId id);  // true if its layer, or that of its block reference for an attribute, is locked

@@ -15,8 +15,8 @@ inline OdGeTol toleranceAt(const OdGePoint3d& place) {
 inline double orderOf(const OdGePoint3d& place) { return place.x + 0.7548776662 * place.y + 0.5698402910 * place.z; }
 inline bool isSamePlace(const OdGePoint3d& a, const OdGePoint3d& b) { return a.distanceTo(b) <= pointToleranceAt(a); }
 // Whether a vector that starts at this place stays in the plane with this normal, within the tolerance.
-inline bool isLevel(const OdGePoint3d& place, const OdGeVector3d& way, const OdGeVector3d& normal) {
-  return std::abs(way.dotProduct(normal)) <= pointToleranceAt(place);
+inline bool isLevel(const OdGePoint3d& place, const OdGeVector3d& offset, const OdGeVector3d& normal) {
+  return std::abs(offset.dotProduct(normal)) <= pointToleranceAt(place);
 }
 // How often a step fits into a length measured near this place, within the tolerance.
 inline double stepsWithin(double length, double step, const OdGePoint3d& place) {

@@ -2,7 +2,7 @@
 // included anywhere.
 //
 //   REGISTER_COMMAND(LineCmd);            // after the class; command_table.cpp defines its names and flags
-//   REGISTER(installMirrorDrawReactors);  // after the function; called when the module starts
+//   REGISTER(attachPdfUnderlay);          // after the function; other folders find it by its name
 #pragma once
 #include <memory>
 #include <stdexcept>

@@ -200,8 +200,6 @@ TEST(Path, TextParts) {
   EXPECT_EQ(relativePath(L"C:\\a\\b", L"c:\\A\\x\\y.dxf"), L"..\\x\\y.dxf");
   EXPECT_EQ(relativePath(L"C:\\a", L"C:\\a\\y.dxf"), L".\\y.dxf");
   EXPECT_EQ(relativePath(L"C:\\a", L"D:\\a\\y.dxf"), L"");
-  EXPECT_EQ(displayedSourceFrom(L"C:\\a\\b\\z.dxf", L"C:\\a\\x\\y.dxf"), L"../x/y.dxf");
-  EXPECT_EQ(displayedSourceFrom(L"C:\\a\\b\\z.dxf", L"C:\\x\\y.dxf"), L"/x/y.dxf");  // only the root holds both
 }
 
 TEST_F(Files, SettingsSurviveARestart) {

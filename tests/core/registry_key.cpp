@@ -9,7 +9,7 @@ TEST(RegistryKey, ValuesKeepTheirType) {
   std::vector<uint8_t> bytes;
   EXPECT_FALSE(key.writeDword(L"Copies", 2) || key.readDword(L"Copies", number)) << "no key was set";
 
-  const ProfileKey root = profileKey(L"Registry test");
+  const ProfileKey root = currentProfile() / L"Registry test";
   key.setKey(root, L"Plotting");
   std::vector<OdString> below, names, values;
   EXPECT_FALSE(key.readString(L"Paper", text));

@@ -59,7 +59,7 @@ TEST(LayerOverrides, ArePerViewportAndReadFromTheirLists) {
   EXPECT_EQ(layer->color(one, isOverride).colorIndex(), 4);
   layer->removeViewportOverrides(one);
   EXPECT_FALSE(layer->hasOverrides(one));
-  EXPECT_TRUE(layer->hasAnyOverrides());
+  EXPECT_TRUE(layer->hasOverrides(two));
 }
 
 TEST(Layers, KeepInFilesWhatTheirGroupsHaveNoPlaceFor) {

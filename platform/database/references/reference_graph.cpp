@@ -193,11 +193,6 @@ bool belongsToReference(const OdDbBlockTableRecord& block) {
   return block.isDependent() || block.isFromExternalReference();
 }
 
-std::vector<OdDbObjectId> symbolsOfReference(OdDbObjectId id) {
-  const auto block = open<OdDbBlockTableRecord>(id);
-  return block ? dependents(*block->database(), block->getName()) : std::vector<OdDbObjectId>();
-}
-
 std::vector<OdDbObjectId> referencesAround(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   return block ? shownBy(*block->database(), *block).byReferences : std::vector<OdDbObjectId>();

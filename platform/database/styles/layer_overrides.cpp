@@ -138,12 +138,6 @@ bool OdDbLayerTableRecord::hasOverrides(OdDbObjectId viewport) const {
   return extensionDictionary() &&
          std::any_of(std::begin(all), std::end(all), [&](auto& p) { return valueOf(*this, p, viewport).has_value(); });
 }
-bool OdDbLayerTableRecord::hasAnyOverrides() const {
-  return extensionDictionary() && std::any_of(std::begin(all), std::end(all), [&](auto& p) {
-           auto stored = record(*this, p, OdDb::kForRead);
-           return stored && !stored->rbChain().empty();
-         });
-}
 
 OdResult OdDbLayerTableRecord::removeViewportOverrides(OdDbObjectId viewport) {
   for (const Property& property : all) remove(*this, property, viewport);

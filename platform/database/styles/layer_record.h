@@ -58,7 +58,6 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
   OdResult setPlotStyleName(OdDbObjectId id, OdDbObjectId viewport);
   OdCmTransparency transparency(OdDbObjectId viewport, bool& isOverride) const;
   OdResult setTransparency(OdCmTransparency transparency, OdDbObjectId viewport);
-  bool hasAnyOverrides() const;
   bool hasOverrides(OdDbObjectId viewport) const;
   OdResult removeViewportOverrides(OdDbObjectId viewport);
   OdResult removeColorOverride(OdDbObjectId viewport);
