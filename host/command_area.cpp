@@ -2,6 +2,7 @@
 
 #include "core/translation.h"
 #include "double_click.h"
+#include "editor/command_run.h"
 #include "editor/command_stack.h"
 #include "editor/output.h"
 #include "editor/session.h"
@@ -110,7 +111,9 @@ void CommandArea::suggest(const OdString& text) {
 static bool isSeveralLines(const OdString& text) { return text.find(L'\n') != text.npos; }
 
 void CommandArea::showAtMouse(Pixels& drawing, CPoint mouse) const {
-  if (!isSeveralLines(typed())) dynamic_.draw(drawing, mouse, lines_.back());
+  const OdString last = OdString(lines_.back()).trimRight(), prompt = OdString(shownPrompt()).trimRight();
+  const bool isItsEnd = prompt.ends_with(L'\n' + last);  // a prompt may have several lines
+  if (!isSeveralLines(typed())) dynamic_.draw(drawing, mouse, isItsEnd ? prompt : last);
 }
 
 void CommandArea::showPasted() {

@@ -6,6 +6,7 @@
 #include "editor/point_tracking.h"
 #include "editor/session.h"
 #include "editor/shown_options.h"
+#include "editor/typed_point.h"
 #include "screen_tip.h"
 #include "windows/controls.h"
 #include "windows/main_window.h"
@@ -25,7 +26,7 @@ struct Typed {
   wchar_t prefix = 0, separator = 0;
   int from = 0, to = 0;  // selected range
   int starts[2] = {};
-  bool isValue = true;  // false for a word or a point with a Z coordinate
+  bool isValue = true;  // false if the fields can't show it: a word or a point with a Z coordinate
 
   int active() const { return separator && to >= starts[1]; }
 };
@@ -129,17 +130,18 @@ std::vector<Field> fieldsNow(const Typed& typed, size_t gripField, const std::op
 }
 
 // "Specify next point or [Close/Undo]: " becomes "Specify next point": the command line shows the options.
-OdString withoutOptions(const OdString& prompt) {
+OdString withoutOptions(OdString prompt) {
+  prompt.replace(L"\n", L" ");
   OdString question = prompt;
   if (const auto options = shownOptions(prompt); !options.empty()) {
     const size_t from = prompt.rfind(L'[', size_t(options.front().data() - prompt.data()));
     const size_t to = prompt.find(L']', size_t(options.back().data() + options.back().size() - prompt.data()));
     question = OdString(prompt.substr(0, from)).trimRight();
-    for (const std::wstring_view joint : {L" or", L"或"})
+    for (const std::wstring_view joint : {L" or", L"或者", L"或"})
       if (question.ends_with(joint)) question.resize(question.size() - joint.size());
-    question += prompt.substr(to + 1);
+    question.trimRight(L",，:") += prompt.substr(to + 1);
   }
-  return question.trimRight(L" :\n");
+  return question.trim(L" :");
 }
 
 OdString exactly(const OdGePoint3d& point) { return formatText(L"#%.17g,%.17g,%.17g", point.x, point.y, point.z); }
@@ -228,13 +230,12 @@ DynamicInput::Answer DynamicInput::answer() const {
     if (const auto place = all.any() ? all.placeFor(*end) : std::nullopt) answer.meant = exactly(*place);
     return answer;
   }
-  if (!isOn() || !asked || !typed.isValue || !typed.separator) return answer;
+  if (!isOn() || !asked || !typed.separator) return answer;
   const PointRules rules = asked->rules();
   if (rules.gives != PointRules::kPoint) return answer;
-  const bool isWhole = !typed.parts[0].empty() && !typed.parts[1].empty();
-  if (isWhole && rules.base && !typed.prefix && Form(rules, typed).isRelative) {
-    answer.shown = answer.meant = L"@" + typed.text;
-  } else if (!isWhole && isByTab_) {
+  if (OdGePoint3d point; pointFromText(typed.text, {}, point)) {
+    if (rules.base && !typed.prefix && Form(rules, typed).isRelative) answer.shown = answer.meant = L"@" + typed.text;
+  } else if (typed.isValue && isByTab_) {
     PointQuestion::Fields fields;
     for (int part : {0, 1}) fill(fields, typed, rules, part);
     const ScopedValue whole(session().question->fields, fields);
