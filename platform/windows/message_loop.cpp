@@ -387,6 +387,14 @@ void postTyped(const TypedKey& typed) {
 
 CPoint GetCursorPos() { return loop().mouse; }
 
+bool isAnswerQueued(HWND window) {
+  return std::ranges::any_of(loop().queue, [&](const Waiting& next) {
+    const auto& key = next.typed;
+    return key && key->window == window && key->message == WM_KEYDOWN &&
+           (key->key == VK_RETURN || key->key == VK_SPACE);
+  });
+}
+
 bool isDragged(CPoint from, CPoint to) { return std::max(std::abs(to.x - from.x), std::abs(to.y - from.y)) > 3; }
 
 bool DragDetect(CPoint from) {

@@ -50,12 +50,9 @@ void takeTypedKeys() {
   if (screen()) screen()->takeInput();
 }
 
-static std::optional<HWND> commandLineFor(const TypedKey& typed, bool isCovered) {
-  const Window* line = commandLineWindow()->window();
-  if (!line->children.empty()) line = line->children.front();
-  const bool isLetter = typed.letter > L' ' || isLetterKey(typed.key), goesOn = isCovered && !line->text().empty();
-  if (!(isLetter || goesOn) || typed.held & (MOD_CONTROL | MOD_ALT)) return std::nullopt;
-  return line->handle;
+static const Window& commandLine() {
+  const Window* area = commandLineWindow()->window();
+  return area->children.empty() ? *area : *area->children.front();
 }
 
 std::optional<HWND> targetOf(const TypedKey& typed) {
@@ -68,5 +65,11 @@ std::optional<HWND> targetOf(const TypedKey& typed) {
   const Window* const meant = Window::of(window);
   const bool isFree = meant && meant->isShown() && meant->isEnabled();
   if (isFree || typed.key == VK_ESCAPE) return target->handle;  // Esc cancels whatever is open
-  return commandLineFor(typed, meant == mainFrame()->window());
+  const HWND main = mainFrame()->m_hWnd;
+  const bool isLetter = typed.letter > L' ' || isLetterKey(typed.key);
+  const bool isAnswer = window == main && (!commandLine().text().empty() || (isLetter && isAnswerQueued(main)));
+  if (!(isLetter || isAnswer) || typed.held & (MOD_CONTROL | MOD_ALT)) return std::nullopt;
+  if (isAnswer || windowWithKeyboard() == main) return commandLine().handle;
+  const bool takesText = target->kind != L"Button" && target->kind != L"Dialog";
+  return takesText ? std::optional(target->handle) : std::nullopt;
 }

@@ -24,11 +24,13 @@ struct TypedKey {
 HWND windowWithKeyboard();  // the main window also represents all palettes
 void takeTypedKeys();       // queues all pending key presses; call before another window gets the keyboard focus
 void postTyped(const TypedKey&);
+bool isAnswerQueued(HWND window);  // Enter or Space was typed for the window, but not dispatched yet
 void postFromMouse(HWND window, UINT message, WPARAM, LPARAM, int held);
 
-// The control to send a queued key to, determined when it is dispatched. If its window has been closed or disabled
-// since, characters go to the command line, and keys like Enter, Space or Delete are dropped (nullopt). Input typed for
-// the command line itself is delivered completely.
+// The control to send a queued key to, determined when it is dispatched. If its window has been closed since,
+// characters go to the command line. If a dialog has covered it, they go to the field that also gets the rest of the
+// word, but never to a button; complete answers for the command line still go there. Other keys like Enter, Space or
+// Delete are dropped (nullopt).
 std::optional<HWND> targetOf(const TypedKey&);
 
 Window* openMenu();

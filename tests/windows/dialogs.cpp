@@ -144,7 +144,7 @@ TEST_F(Dialogs, OneOpenedFromAnotherHoldsThatBack) {
 }
 
 // Fast hands type on while another window opens or closes: Enter there would answer what nobody has read yet, or repeat
-// the last command, and letters are for the command line.
+// the last command. What is typed into a field may have begun before its dialog came.
 TEST_F(Dialogs, KeysAreForTheWindowThatHadTheKeyboard) {
   const auto type = [](int key, HWND window, bool isRepeated = false) {
     postTyped({WM_KEYDOWN, key, 0, 0, window, isRepeated});
@@ -169,7 +169,8 @@ TEST_F(Dialogs, KeysAreForTheWindowThatHadTheKeyboard) {
   line.Create(L"Edit", L"", WS_CHILD | WS_VISIBLE, {}, commandLineWindow(), 1);
   outer.inner.opened = [&](HWND inner) {
     type(VK_RETURN, outer.m_hWnd);  // twice by habit
-    type('L', outer.m_hWnd);        // "LINE", begun before the dialog came
+    type('1', mainFrame()->m_hWnd);
+    type('2', outer.m_hWnd);
     type('5', inner);
     type(VK_RETURN, inner);
     type(VK_RETURN, inner, true);  // held down a little longer
@@ -179,9 +180,9 @@ TEST_F(Dialogs, KeysAreForTheWindowThatHadTheKeyboard) {
   };
   queueWindowLines({L"press 15"});
   EXPECT_EQ(outer.DoModal(), IDOK);
-  EXPECT_EQ(outer.inner.factor, 5);
+  EXPECT_EQ(outer.inner.factor, 125);
   EXPECT_EQ(outer.factor, 7);
-  EXPECT_EQ(line.GetWindowText(), L"l");
+  EXPECT_EQ(line.GetWindowText(), L"");
 }
 
 // On many keyboards it types a comma, which would make two numbers of one.
