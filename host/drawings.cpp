@@ -224,10 +224,15 @@ const wchar_t* whyUnreadable(const OdString& path) {
                                                      : Text{0, L"no permission"};
 }
 
-// Names the backup beside a damaged drawing.
+// The backup beside a damaged drawing; empty if there is none.
+OdString backupBeside(const OdString& named) {
+  const OdString backup = backupOf(realPath(absolutePath(named)));
+  return isBackup(named) || !fileExists(backup) ? OdString() : backup;
+}
+
 OdString withBackup(const OdString& reason, const OdString& named) {
-  const OdString backup = backupOf(absolutePath(named));
-  if (isBackup(named) || !fileExists(backup)) return reason;
+  const OdString backup = backupBeside(named);
+  if (backup.empty()) return reason;
   return formatText(Text{0, L"%s. Its previous version is in %s."}, reason, displayedPath(backup));
 }
 
@@ -357,8 +362,11 @@ OdString openDrawing(const OdString& name, OdString& warning) {
     addMissingScales(*drawing);
     adaptMetricScales(*drawing);
     drawing->clearUndo();
-    if (!problem.empty()) warning = leftOutOfDrawing(displayedPath(name), problem);
     file.isReadInPart = !problem.empty();
+    if (file.isReadInPart) {
+      warning = withBackup(leftOutOfDrawing(displayedPath(name), problem), name);
+      file.soundBackup = backupBeside(name);
+    }
     open(std::move(drawing), fileName(path));
     curDatabase()->beginStep(L"");  // within an undo step the previous state is known
     updateUnlessCancelled([] { followReferences(*curDatabase()); });

@@ -28,6 +28,7 @@ struct KnownFile {
 
   // Differences between the drawing and its file.
   bool isReadInPart = false;         // parts were damaged or unsupported: they would be lost when saving
+  OdString soundBackup;              // the backup found beside a file read in part: saving doesn't replace it
   OdString lost;                     // "version R12 cannot hold ...", if no other file may contain it
   OdString simplified;               // what an older version stores in a simpler form, as last reported
   std::set<OdString> missingNames;   // linetypes and blocks that the file refers to but doesn't contain

@@ -182,8 +182,9 @@ OdResult finish(OdDbDatabase& drawing, const OdString& path, std::string_view da
       isSamePath(path, file.stamp.path) && (realPath(path) == file.target || !file.stamp.isReplaced());
   const Links links = isOriginal ? Links::kFollowed : Links::kReplaced;
   // The backup is stored beside the target of a link, as the folder of the link may be shared with others.
-  const OdString backup =
+  OdString backup =
       !keepBackup ? OdString() : backupOf(links == Links::kFollowed ? realPath(path) : displayedPath(path));
+  if (keepBackup && isSamePath(backup, file.soundBackup)) backup += L".bak";
   if (!::writeFile(path, data, backup, links)) return eFileAccessErr;
   if (!backup.empty() && errno)  // only the backup couldn't be written
     kvutPrintf(Text{0, L"\nSaved without a backup: %s."}, writingFailed(backup));
