@@ -142,9 +142,8 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
       {"SORTENTSTABLE", "", ":BL#n 330:H4 n*( 331:H4 5:HD )"},
       {"IDBUFFER", "", ":RC :BL#n n*( 330:H4 )"},
       {"DIMASSOC", "",
-       "90:BL#points 70:B 71:RC 330:H4 points&1?( #more ) more?( Point ) points&2?( #more ) more?( Point ) points&4?( "
-       "#more ) more?( Point ) points&8?( #more ) more?( Point ) points&16?( #more ) more?( Point ) points&32?( #more "
-       ") more?( Point )"},
+       "90:BL#points 70:B 71:RC 330:H4 points&1?( Reference ) points&2?( Reference ) points&4?( Reference ) points&8?( "
+       "Reference )"},
       {"SPATIAL_FILTER", "",
        "@AcDbFilter @AcDbSpatialFilter 70:BS#n n*( 10:2RD ) 210:3BD 11:3BD 71:BS 72:BS#front front?( 40:BD ) "
        "73:BS#back back?( 41:BD ) 24*( 40:BD )"},
@@ -254,6 +253,7 @@ std::string_view partOfDwgLayouts(std::string_view name) {
        ":BL#n n*( Wire ) ) ) ) ) :B#only !only?( ~secondbody ) 2007+kind=2?( :BL#n n*( :BL :BL :H5 ) ) 2013+~bodyname"},
       {"Wire", ":RC :BL :BS :BL :BL#k k*( :3BD ) :B#t t?( :3BD :3BD :3BD :3BD :3BD :B :B :B )"},
       {"ViewMode", "71|1:B 71|2:B 71|4:B 71|16:NB 2000+281:RC 2007+( 292:B 282:RC 141:BD 142:BD 63:CMC )"},
+      {"Reference", "Point more?( Point )"},  // a tangent or perpendicular starts from a second point
       {"Point",
        "1:T 72:RC#snap :BL#n n*( 331:H4 ) snap?( 73:BL 91:BL :BL#n n*( 301:T ) ) 40:BD 10:3BD snap=6?( Crossing ) "
        "snap=11?( Crossing ) 75:B#more"},
