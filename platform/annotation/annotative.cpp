@@ -84,6 +84,8 @@ Opened<OdDbDictionary> inner(OdDbObjectId dictionary, const wchar_t* key, bool m
 
 Opened<OdDbDictionary> looksOf(const OdDbObject* entity) {
   if (!entity || entity->extensionDictionary().isNull()) return {};
+  // Lines that replace a dimension in an older version keep its extension dictionary.
+  if (!query<OdDbAnnotativeObjectPE>(entity)) return {};
   const auto manager = inner(entity->extensionDictionary(), managerKey, false);
   return manager ? inner(manager->objectId(), scalesKey, false) : Opened<OdDbDictionary>();
 }

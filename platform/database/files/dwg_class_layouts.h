@@ -69,7 +69,7 @@ struct DwgClassLayout {
 };
 // Objects of other types are lists of groups as in DXF files, in classes with this prefix: other programs then don't
 // take them for objects of their own, and keep them as proxies.
-bool hasDwgLayout(std::string_view type);
+bool hasDwgLayout(std::string_view type, OdDb::DwgVersion version);
 constexpr std::string_view listedClass = "TARN$";
 
 // Separate lists, since unknown entities may have the same type name as a table.

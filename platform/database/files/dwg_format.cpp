@@ -302,7 +302,7 @@ void BitFile::classes() {
     data.shortInt16(number);
     data.shortInt16(isKnown ? known->flags : value(90).integer);
     streams.text(isKnown ? known->name : textOf(value(3)));
-    const std::string prefix(hasDwgLayout(type) ? "" : listedClass);
+    const std::string prefix(hasDwgLayout(type, drawing_.version()) ? "" : listedClass);
     streams.text(prefix + std::string(textOf(value(2))));
     streams.text(prefix + std::string(type));
     data.bit(drawing_.hasProxies(type));
