@@ -1,4 +1,4 @@
-// Before 2013, other programs only support single-line attributes. The multiline text is stored in extended data, and
+// Before 2018, other programs only support single-line attributes. The multiline text is stored in extended data, and
 // restored unless the single line was changed.
 #include "blocks/attribute.h"
 #include "core/at_start.h"

@@ -1,6 +1,5 @@
 // Reports which contents of a drawing other programs can't read, or only in a simpler form.
 #include "annotation/hatch.h"
-#include "blocks/attribute.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/external_references.h"
@@ -33,8 +32,7 @@ struct Part {
   std::string_view type;
   const wchar_t* lost;
 };
-constexpr Part partKinds[] = {{"CONTEXTDATA", L"looks at other annotation scales are left out"},
-                              {"CONSTRAINT", L"constraints are left out"},
+constexpr Part partKinds[] = {{"CONSTRAINT", L"constraints are left out"},
                               {"ASSOCARRAY", L"associative arrays become plain objects"},
                               {"ACAD_EVALUATION", L"dynamic blocks become plain ones"},
                               {"ACSH_", L"histories of solids are left out"},
@@ -64,12 +62,17 @@ bool hasFurtherSheets(const OdDbDatabase& drawing) {
   return false;
 }
 
-bool hasFormulas(const OdDbTable& table) {
+bool hasCellContent(const OdDbTable& table, bool (*isIt)(const TableContent&)) {
   for (int row = 0; row < table.numRows(); ++row)
     for (int column = 0; column < table.numColumns(); ++column)
-      for (const TableContent& content : table.contents(row, column))
-        if (content.type == TableContent::kField) return true;
+      if (std::ranges::any_of(table.contents(row, column), isIt)) return true;
   return false;
+}
+
+bool isFormula(const TableContent& content) { return content.type == TableContent::kField; }
+
+bool isFormatted(const TableContent& content) {
+  return content.type == TableContent::kValue && content.value.format() != content.value.editText();
 }
 
 template <size_t count, class K>
@@ -85,7 +88,6 @@ const K* kindOf(const K (&kinds)[count], std::string_view type) {
 OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
   const DwgContents contents(version);
   std::map<std::pair<const Kind*, bool>, int> counts;  // including omitted objects
-  std::map<OdDbObjectId, int> looks;  // representations at annotation scales, by the dictionary that contains them
   std::map<OdString, OdString> parts;
   const auto note = [&](const wchar_t* text) { parts[text] = text; };
   const bool hasReferences = !referencesOf(drawing).empty();
@@ -96,8 +98,7 @@ OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion versi
     if (!entity) {
       if (contents.holds(*object)) continue;
       const std::string type = typeOf(*object);
-      const bool isOnlyLook = type.find("CONTEXTDATA") != type.npos && !looks[object->ownerId()]++;
-      if (const Part* kind = isOnlyLook ? nullptr : kindOf(partKinds, type))
+      if (const Part* kind = kindOf(partKinds, type))
         note(LoadString(0, kind->lost));
       else if (isOfOtherApplication(*object))
         note(Text{0, L"data of other applications are left out"});
@@ -109,17 +110,14 @@ OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion versi
       if (kind->type.empty()) kind = kindOf(entityKinds, utf8(entity->isA()->dxfName()));
       ++counts[{kind, form == DwgSupport::kSimpler}];
     }
-    const auto* attribute = castTo<OdDbAttribute>(entity);
-    const auto* definition = castTo<OdDbAttributeDefinition>(entity);
-    const bool hasLines =
-        (attribute && attribute->isMTextAttribute()) || (definition && definition->isMTextAttributeDefinition());
-    if (hasLines && version < OdDb::k2018) note(Text{0, L"multiline attributes become single-line attributes"});
     const auto* hatch = castTo<OdDbHatch>(entity);
     if (version < OdDb::k2004 && hatch && hatch->hatchObjectType() == OdDbHatch::kGradientObject)
       note(Text{0, L"gradients become plain fills"});
-    const auto* table = castTo<OdDbTable>(entity);
-    if (version < OdDb::k2010 && form == DwgSupport::kWhole && table && hasFormulas(*table))
+    const auto* table = form == DwgSupport::kWhole ? castTo<OdDbTable>(entity) : nullptr;
+    if (version < OdDb::k2010 && table && hasCellContent(*table, isFormula))
       note(Text{0, L"formulas in tables become plain values"});
+    if (version < OdDb::k2007 && table && hasCellContent(*table, isFormatted))
+      note(Text{0, L"formatted numbers in tables become texts"});
     if (version < OdDb::k2007 && entity->materialId()) note(Text{0, L"materials are left out"});
   }
   if (version < OdDb::k2000 && hasFurtherSheets(drawing)) note(Text{0, L"all sheets but one are left out"});
