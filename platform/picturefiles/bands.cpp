@@ -78,6 +78,8 @@ bool Layout::read(const Header& header, uint64_t fileSize) {
   height = int(down);
   bands = int(count);
   bits = int(depth);
+  missing = header.number("nodata", NAN);
+  if (kind == kUnsigned && bits > 8 && missing < 0) kind = kSigned;  // height grids often leave out the type
   if (const double code = header.number("data type", 0); code != 0) {
     const auto known = std::ranges::find_if(types, [&](const Type& one) { return one.code == code; });
     if (known == std::end(types)) return false;
@@ -86,7 +88,6 @@ bool Layout::read(const Header& header, uint64_t fileSize) {
   }
   if (kind == kFloat && bits < 32) return false;
   isBigEndian = order == "m" || order == "1";
-  missing = header.number("nodata", NAN);
 
   const std::string interleaving = header.word("layout");
   const uint64_t one = uint64_t(bits / 8), bandRow = (uint64_t(width) * uint64_t(bits) + 7) / 8;
@@ -109,7 +110,7 @@ bool Layout::read(const Header& header, uint64_t fileSize) {
     rowStep = bytes("totalrowbytes", bandStep * uint64_t(bands));
   }
   const double end = double(start) + double(rowStep) * (height - 1) + double(bandStep) * (bands - 1) + double(bandRow);
-  return end <= double(fileSize);
+  return rowStep >= rowSize() && end <= double(fileSize);
 }
 
 double Layout::valueAt(const std::string& row, size_t x) const {

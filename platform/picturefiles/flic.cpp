@@ -9,11 +9,7 @@ constexpr size_t headerSize = 128;
 struct Reader {
   std::string_view rest;
 
-  std::string_view take(size_t size) {
-    const std::string_view taken = rest.substr(0, size);
-    rest.remove_prefix(taken.size());
-    return taken;
-  }
+  std::string_view take(size_t size) { return takeFront(rest, size); }
   int byte() {
     const std::string_view taken = take(1);
     return taken.empty() ? 0 : uint8_t(taken[0]);
@@ -68,7 +64,7 @@ void Frame::readRuns(Reader& data, int y, int& x, bool isRunPositive, int unit) 
 
 void Frame::readWordChanges(Reader data) {
   int y = 0;
-  for (int lines = data.word(); lines > 0 && !data.rest.empty();) {
+  for (int lines = data.word(); lines > 0 && y < height && !data.rest.empty();) {
     const int word = data.word();
     if (word >= 0xC000) {
       y += 0x10000 - word;

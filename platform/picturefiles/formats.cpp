@@ -141,6 +141,9 @@ bool PictureFile::read(uint64_t from, size_t most, std::string& bytes) const {
 }
 
 static const OwnFormat* ownFormat(std::string_view beginning) {
+  // The marks of our own formats are short and not at the start, so photos and scans may contain them by chance.
+  const char* const type = typeOf(beginning);
+  if (type && std::string_view(type) != "tga") return nullptr;
   for (const OwnFormat* one : {&pcxFormat, &flicFormat, &calsFormat, &pictFormat})
     if (one->isFormat(beginning)) return one;
   return nullptr;

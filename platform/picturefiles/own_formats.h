@@ -34,6 +34,13 @@ class PictureRows {
 bool isLargePng(std::string_view file, int& width, int& height);  // more pixels than mostPixels
 bool loadLargePng(std::string_view file, Pixels& pixels);
 
+// Removes the first bytes and returns them; fewer at the end.
+inline std::string_view takeFront(std::string_view& bytes, size_t size) {
+  const std::string_view taken = bytes.substr(0, size);
+  bytes.remove_prefix(taken.size());
+  return taken;
+}
+
 // A format recognised by the beginning of the file. With pixels == nullptr, reads only size and metadata.
 struct OwnFormat {
   bool (*isFormat)(std::string_view beginning);

@@ -37,14 +37,13 @@ class Runs {
  public:
   explicit Runs(std::string_view packed) : packed_(packed) {}
   uint8_t next() {
-    if (!left_) {
+    while (!left_) {
       left_ = 1;
       value_ = take();
       if (value_ >= 0xC0) {
         left_ = value_ & 0x3F;
         value_ = take();
       }
-      if (!left_) return next();
     }
     --left_;
     return value_;

@@ -12,11 +12,7 @@ constexpr size_t headerSize = 512;
 struct Reader {
   std::string_view rest;
 
-  std::string_view take(size_t size) {
-    const std::string_view taken = rest.substr(0, size);
-    rest.remove_prefix(taken.size());
-    return taken;
-  }
+  std::string_view take(size_t size) { return takeFront(rest, size); }
   uint32_t number(size_t size) {
     uint32_t value = 0;
     for (const char byte : take(size)) value = value << 8 | uint8_t(byte);

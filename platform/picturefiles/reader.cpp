@@ -3,7 +3,6 @@
 //
 //   size  prints width, height, bits per pixel, pixels per inch and the format
 //   load  prints the same and writes the pixels to shared memory
-//   part  returns a JPEG file that contains little more than the requested pixels
 //   font  answers the font queries of graphics/untrusted_font.cpp
 #include "core/path.h"
 #include "core/sandbox.h"

@@ -145,14 +145,18 @@ static std::string scan(const char* orientation) {
   return header + std::string(2048 - header.size(), ' ') + std::string("\x23\xBF\x00\x10\x01", 5);
 }
 
-// The first frame: two colours, one row as a run and one pixel by pixel.
-static std::string animation() {
-  const std::string colors("\1\0\0\2\xFF\0\0\0\0\xFF", 10), runs("\1\3\1\1\xFD\0\1\0", 8);
-  const std::string chunks =
-      number(6 + colors.size(), 4) + number(4, 2) + colors + number(6 + runs.size(), 4) + number(15, 2) + runs;
+static std::string chunk(uint64_t kind, const std::string& data) {
+  return number(6 + data.size(), 4) + number(kind, 2) + data;
+}
+static std::string animationOf(const std::string& chunks) {
   std::string file = number(0, 4) + number(0xAF12, 2) + number(1, 2) + number(3, 2) + number(2, 2) + number(8, 2);
   file.resize(128);
   return file + number(16 + chunks.size(), 4) + number(0xF1FA, 2) + number(2, 2) + number(0, 8) + chunks;
+}
+// The first frame: two colours, one row as a run and one pixel by pixel.
+static std::string animation() {
+  const std::string colors("\1\0\0\2\xFF\0\0\0\0\xFF", 10), runs("\1\3\1\1\xFD\0\1\0", 8);
+  return animationOf(chunk(4, colors) + chunk(15, runs));
 }
 
 // An instruction that draws a bitmap of 3 x 2 pixels.
@@ -160,6 +164,32 @@ static std::string recordedPicture() {
   const std::string box("\0\0\0\0\0\2\0\3", 8);
   return std::string(512 + 2, '\0') + box + std::string("\0\x11\2\xFF\0\x90\0\2", 8) + box + box + box +
          std::string("\0\0\xA0\0\x40\0\0\xFF", 8);
+}
+
+// So many skipped rows that their number overflows.
+TEST(ImageFile, AnimationsStayWithinTheirPixels) {
+  std::string rows = number(1, 2);
+  for (int i = 0; i < 1 << 17; ++i) rows += number(0xC000, 2);
+  const OdString path = makeTemporaryFile(L"pix") + L".flc";
+  writeFile(path, animationOf(chunk(7, rows + number(0x8001, 2))));
+  Pixels read;
+  ImageInfo info;
+  EXPECT_TRUE(loadImage(path, read, info));
+  removeFile(path);
+}
+
+// Photos whose first block has this length would pass as animations.
+TEST(ImageFile, PhotosAreNoAnimations) {
+  const OdString path = makeTemporaryFile(L"pix") + L".jpg";
+  ASSERT_TRUE(saveImage(path, Pixels(8, 8, 0xFF102030)));
+  std::string file;
+  ASSERT_TRUE(readFile(path, file));
+  writeFile(path, file.insert(2, "\xFF\xE1\x11\xAF" + std::string(0x11AF - 2, ' ')));
+  Pixels read;
+  ImageInfo info;
+  EXPECT_TRUE(loadImage(path, read, info));
+  EXPECT_EQ(info.format, L"jpeg");
+  removeFile(path);
 }
 
 TEST(ImageFile, ReadsScansAndRareFormats) {
@@ -185,6 +215,7 @@ TEST(ImageFile, ReadsScansAndRareFormats) {
        "samples = 2\nlines = 2\ndata type = 12\nbyte order = 1\ndata ignore value = 0\n",
        2,
        {white, black, 0, black}},
+      {L".bil", std::string("\xF1\xD8\0\0\1\0", 6), "NROWS 1\nNCOLS 3\nNBITS 16\nNODATA -9999\n", 3, {0, black, white}},
   };
   for (const auto& [extension, file, header, width, pixels] : cases) {
     const OdString path = makeTemporaryFile(L"pix") + extension;
