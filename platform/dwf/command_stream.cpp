@@ -33,6 +33,8 @@ struct PlotFont {
 
 constexpr double wholeTurn = 65536;
 double angleOf(double units) { return units * Oda2PI / wholeTurn; }
+// Two control points and an end for each, after a common start.
+constexpr size_t pointsOfCurves(size_t curves) { return 3 * curves + 1; }
 
 class CommandStream {
  public:
@@ -403,7 +405,7 @@ void CommandStream::markers(const Points& points) {
     }
     state_.isFilled = kind == kDisc;
     if (kind == kCircle || kind == kDisc) ellipse(p, size, size, 0, 0, 0);
-    if (kind < kPlus || kind > kDisc) line({p});
+    if (kind < kPlus || kind > kDisc) line({p, p});
   }
 }
 
@@ -446,7 +448,7 @@ void CommandStream::letters(OdGePoint2d at, const OdString& text, const Points& 
   OdGeVector2d right(std::cos(font.rotation), std::sin(font.rotation));
   OdGeVector2d up = right.perpVector();
   const double width = shape.end.x;
-  if (box.size() == 4 && width > 0) {  // it decides on direction and width
+  if (box.size() == 4 && width > 0) {  // the box determines direction and width
     const OdGeVector2d bottom = box[1] - box[0];
     if (const double length = bottom.length(); length > 0) {
       up = (bottom / length).perpVector();
@@ -629,11 +631,11 @@ bool CommandStream::shortCommand(uint8_t code) {
       return true;
     }
     case 'B':
-      curve(typedPoints());
+      curve(typedPoints(pointsOfCurves(size_t(std::max(0, in_.integer())))));
       return true;
     case 'b':
     case 0x02:
-      curve(points(code == 'b'));
+      curve(steps(pointsOfCurves(in_.count()), code == 'b'));
       return true;
     case 'g':
     case 0x07:
@@ -965,7 +967,7 @@ void CommandStream::textCommand() {
     for (size_t& size : rings) all += size = size_t(std::max(0, in_.integer()));
     contours(rings, typedPoints(all));
   } else if (is("Bezier")) {
-    curve(typedPoints());
+    curve(typedPoints(pointsOfCurves(size_t(std::max(0, in_.integer())))));
   } else if (is("Gouraud") || is("GourLine")) {
     Points points;
     std::vector<uint32_t> colors;

@@ -16,7 +16,7 @@ std::shared_ptr<const OdFont> fontOfBytes(std::string bytes) {
   };
   const auto kept = std::make_shared<Kept>(Kept{std::move(bytes), nullptr});
   kept->font = fontInMemory(kept->bytes);
-  // Symbol fonts have no other table of letters.
+  // FreeType selects no character map for symbol fonts.
   if (const auto face = static_cast<FT_Face>(kept->font ? outlineFaceOf(*kept->font).face : nullptr);
       face && !face->charmap)
     FT_Select_Charmap(face, FT_ENCODING_MS_SYMBOL);
@@ -37,7 +37,7 @@ static std::shared_ptr<const OdFont> fontInContainer(const std::string& bytes) {
   return fontOfBytes(font);
 }
 
-// The letter as the font knows it; 0 if it is missing. Symbol fonts have theirs in a range of their own.
+// The character code of the letter in this font; 0 if it is missing. Symbol fonts use the private range from F000.
 static char32_t letterIn(const OdFont& font, wchar_t letter) {
   constexpr char32_t symbols = 0xF000;
   if (font.glyph(char32_t(letter))) return char32_t(letter);

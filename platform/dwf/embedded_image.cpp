@@ -9,7 +9,7 @@ static uint32_t premultiplied(uint32_t red, uint32_t green, uint32_t blue, uint3
   return alpha << 24 | part(red) << 16 | part(green) << 8 | part(blue);
 }
 
-std::optional<Pixels> decodeImageFile(std::string_view bytes) {
+std::optional<Pixels> decodeImageFile(std::string_view bytes, OdGeVector2d* size) {
   const bool isTiff = bytes.starts_with("II*") || bytes.starts_with("MM");
   const char* const type = isTiff                          ? "tiff"
                            : bytes.starts_with("\x89PNG")  ? "png"
@@ -17,13 +17,13 @@ std::optional<Pixels> decodeImageFile(std::string_view bytes) {
                                                            : nullptr;
   GdkPixbufLoader* const loader = type ? gdk_pixbuf_loader_new_with_type(type, nullptr) : nullptr;
   if (!loader) return std::nullopt;
-  // Too large images are reduced while loading.
-  const auto limit = +[](GdkPixbufLoader* loader, int width, int height, void*) {
+  const auto limit = +[](GdkPixbufLoader* loader, int width, int height, OdGeVector2d* size) {
+    if (size) *size = {double(width), double(height)};
     const double factor = std::sqrt(mostPixels / std::max(1., double(width) * height));
     if (factor < 1)
       gdk_pixbuf_loader_set_size(loader, std::max(1, int(width * factor)), std::max(1, int(height * factor)));
   };
-  g_signal_connect(loader, "size-prepared", G_CALLBACK(limit), nullptr);
+  g_signal_connect(loader, "size-prepared", G_CALLBACK(limit), size);
   const bool isRead =
       gdk_pixbuf_loader_write(loader, reinterpret_cast<const guchar*>(bytes.data()), bytes.size(), nullptr);
   const bool isWhole = gdk_pixbuf_loader_close(loader, nullptr);

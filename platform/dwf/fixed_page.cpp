@@ -82,7 +82,8 @@ class PathData {
   const char *at_, *end_;
   const cairo_matrix_t& matrix_;
   PagePicture& picture_;
-  OdGePoint2d now_, start_, control_;
+  OdGePoint2d now_, start_;
+  OdGePoint2d control_;  // the last one of the curve before; the current point after anything else
   bool isNonZero_ = false;
 };
 
@@ -106,19 +107,18 @@ void PathData::trace() {
     }
     if (kind == 'Z') {
       if (isOpen) picture_.close();
-      now_ = start_;
+      now_ = control_ = start_;
       isOpen = false;
       continue;
     }
     if (kind == 'M') {
-      now_ = start_ = point(isRelative);
+      now_ = start_ = control_ = point(isRelative);
       picture_.moveTo(matrix_ * now_);
       command = isRelative ? 'l' : 'L';  // further points are lines
       isOpen = true;
       continue;
     }
     if (!std::exchange(isOpen, true)) picture_.moveTo(matrix_ * (start_ = now_));
-    if (!isSmooth && kind != 'C') control_ = now_;
     if (kind == 'L') {
       lineTo(point(isRelative));
     } else if (kind == 'H') {
@@ -132,13 +132,14 @@ void PathData::trace() {
       const OdGePoint2d middle = point(isRelative), to = point(isRelative);
       curveTo(lerp(now_, middle, 2.0 / 3), lerp(to, middle, 2.0 / 3), to);
     } else if (kind == 'A') {
-      const OdGeVector2d radii(number(), number());
+      const OdGeVector2d radii{number(), number()};  // braces: from left to right
       const double tilt = number() * OdaPI / 180;
       const bool isLarge = number() != 0, isClockwise = number() != 0;
       arcTo(radii, tilt, isLarge, isClockwise, point(isRelative));
     } else {
       return;
     }
+    if (!isSmooth && kind != 'C') control_ = now_;
   }
 }
 
@@ -189,8 +190,8 @@ class FixedPage {
   void read(const pugi::xml_node& canvas, Setting setting, int depth);
 
  private:
-  void note(const pugi::xml_node& element);
-  void take(const pugi::xml_node& element, Setting& setting);
+  void setLayerOf(const pugi::xml_node& element);
+  void applyPlacement(const pugi::xml_node& element, Setting& setting);
   void addResources(const pugi::xml_node& element, Setting& setting);
   // An attribute, or the child element that replaces it: `Fill`, <Path.Fill>.
   pugi::xml_node property(const pugi::xml_node& element, std::string_view name, const Setting& setting) const;
@@ -247,7 +248,7 @@ uint32_t colorIn(std::string_view text, double opacity) {
 
 // ---- Elements ----
 
-void FixedPage::note(const pugi::xml_node& element) {
+void FixedPage::setLayerOf(const pugi::xml_node& element) {
   if (parts_.layers.empty()) return;
   std::string_view name = valueOf(element, "Name");
   if (name.empty() || !name.starts_with(parts_.layerPrefix)) return;
@@ -298,7 +299,7 @@ cairo_matrix_t FixedPage::matrixOf(const pugi::xml_node& element, std::string_vi
   return {m[0], m[1], m[2], m[3], m[4], m[5]};
 }
 
-void FixedPage::take(const pugi::xml_node& element, Setting& setting) {
+void FixedPage::applyPlacement(const pugi::xml_node& element, Setting& setting) {
   const cairo_matrix_t own = matrixOf(element, "RenderTransform", setting);
   cairo_matrix_multiply(&setting.matrix, &own, &setting.matrix);
   setting.opacity *= std::clamp(numberOf(element, "Opacity", 1), 0.0, 1.0);
@@ -312,7 +313,7 @@ void FixedPage::read(const pugi::xml_node& canvas, Setting setting, int depth) {
   if (depth > deepest) return;
   addResources(canvas, setting);
   for (const pugi::xml_node& element : canvas.children()) {
-    note(element);
+    setLayerOf(element);
     const bool isCanvas = isNamed(element, "Canvas"), isPath = isNamed(element, "Path");
     if (!isCanvas && !isPath && !isNamed(element, "Glyphs")) continue;
     const bool isPlain = isPath && !element.attribute("RenderTransform") && !element.attribute("Clip") &&
@@ -322,7 +323,7 @@ void FixedPage::read(const pugi::xml_node& canvas, Setting setting, int depth) {
       continue;
     }
     Setting own = setting;
-    take(element, own);
+    applyPlacement(element, own);
     if (isCanvas) {
       read(element, std::move(own), depth + 1);
     } else {

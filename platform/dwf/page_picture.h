@@ -1,6 +1,6 @@
 // The lines, areas and images of a page, kept as paths so that any part of the page can be drawn from them. They are
-// added as with Cairo: moveTo(), lineTo() …, then stroke(), fill() or clip(). The y axis points up or down, as the
-// matrix for drawing has it.
+// added as with Cairo: moveTo(), lineTo() …, then stroke(), fill() or clip(). The y axis points up or down, depending
+// on the matrix for drawing.
 #pragma once
 #include <cairo.h>
 
@@ -62,7 +62,7 @@ class PagePicture {
   // `v`. Continues the path if `goesOn`.
   void arc(OdGePoint2d center, OdGeVector2d u, OdGeVector2d v, double from, double to, bool goesOn = false);
 
-  // These take the path.
+  // These consume the current path.
   void stroke(const PagePen& pen);
   void fill(uint32_t argb, bool nonZero = false, PageHatch hatch = PageHatch::kSolid, double hatchScale = 1);
   void fill(PagePattern pattern, bool nonZero = false);

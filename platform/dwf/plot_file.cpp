@@ -77,7 +77,7 @@ std::unique_ptr<PlotFile> PlotFile::open(std::string bytes, const OdString& pass
     }
   }
   if (result != kDone) return nullptr;
-  file->nameApart();
+  file->makeNamesUnique();
   return file;
 }
 
@@ -87,8 +87,8 @@ bool PlotFile::read(const OdString& name, std::string& bytes) {
   return part != parts_.end() && archive_.read(part->second, bytes, most);
 }
 
-// References name pages, so each page needs a name of its own.
-void PlotFile::nameApart() {
+// References find pages by name.
+void PlotFile::makeNamesUnique() {
   std::set<OdString, LessNoCase> taken;
   for (Page& page : pages_) {
     if (page.name.trim().empty()) page.name = L"Model";
@@ -279,12 +279,10 @@ PlotFile::Pictures PlotFile::readPage(size_t page) {
       pages_[page].isDamaged = true;
       continue;
     } else if (source.kind == Source::kImage) {
-      const std::optional<Pixels> pixels = decodeImageFile(bytes);
+      OdGeVector2d size;
+      const std::optional<Pixels> pixels = decodeImageFile(bytes, &size);
       if (!pixels) continue;
-      const OdGePoint2d corners[] = {{0, 0},
-                                     {double(pixels->width), 0},
-                                     {double(pixels->width), double(pixels->height)},
-                                     {0, double(pixels->height)}};
+      const OdGePoint2d corners[] = {{0, 0}, {size.x, 0}, {size.x, size.y}, {0, size.y}};
       for (const OdGePoint2d& corner : corners)
         &corner == corners ? picture.content.moveTo(corner) : picture.content.lineTo(corner);
       picture.content.fill(imagePattern(*pixels, corners[0], corners[1], corners[3]));

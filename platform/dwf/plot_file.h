@@ -13,7 +13,7 @@ class PlotFile {
     double width = 0, height = 0;
     int units = 1;  // INSUNITS code
     double order = 0;
-    bool isDamaged = false;  // a part of it is missing; known when the page was read
+    bool isDamaged = false;  // a part of it is missing; set when the page is read
   };
   // Returns null with the reason if the file can't be read.
   static std::unique_ptr<PlotFile> open(std::string bytes, const OdString& password, ReaderEnd& result);
@@ -45,7 +45,7 @@ class PlotFile {
   bool readFixedPages();
   void takeDescriptor(const OdString& file, Page& page, std::vector<Source>* sources);
   void addPage(Page page, std::vector<Source> sources);
-  void nameApart();
+  void makeNamesUnique();
   Pictures readPage(size_t page);
   void readFixedPage(const OdString& file, PagePicture& picture);
   bool read(const OdString& name, std::string& bytes);

@@ -43,7 +43,7 @@ class StreamInput {
     const double x = number();
     return {x, number()};
   }
-  // If so, number() moves on.
+  // If true, number() consumes at least one character, so loops over numbers end.
   bool hasNumber() {
     skipBlanks(true);
     size_t at = at_;

@@ -49,7 +49,7 @@ TEST(PublishedPlots, ShowTheSameInTextAndBinaryForm) {
                 "(Font (Height 600))(Text 4000,4000 'plan' (Bounds 4000,3800 6000,3800 6000,4400 4000,4400))"
                 "(Ellipse 8000,4500 900,400 0,0 8192)(Contour 2 4 3 1000,6000 3000,6000 3000,7500 1000,7500 "
                 "1500,6500 2500,6500 2000,7000)T 4 4000,6000 4000,7000 6000,6000 6000,7000"
-                "B 4 7000,6000 7500,8000 9000,8000 9500,6000(Color 255,0,0,255)L 500,500 10500,500(EndOfDWF)");
+                "B 1 7000,6000 7500,8000 9000,8000 9500,6000(Color 255,0,0,255)L 500,500 10500,500(EndOfDWF)");
   const auto steps =
       pictureOf(header + "O" + longSteps({1000, 1000}) + "\x0C" + ::steps({0, 0, 2000, 500}) + "\x10\3" +
                 ::steps({1000, -500, 1000, 1000, 1000, -1000}) + "\x17" + longSteps({60}) + "r" +
@@ -58,7 +58,7 @@ TEST(PublishedPlots, ShowTheSameInTextAndBinaryForm) {
                 longSteps({2000, 0}) + "'plan'\1\1" + longSteps({0, -200, 2000, 0, 0, 600, -2000, 0}) + "e" +
                 longSteps({4000, 100, 900, 400}) + binary<uint16_t>({0, 0, 8192}) + "\x0B\2\4\3" +
                 ::steps({-7000, 1500, 2000, 0, 0, 1500, -2000, 0, 500, -1000, 1000, 0, -500, 500}) + "\x14\4" +
-                ::steps({2000, -1000, 0, 1000, 2000, -1000, 0, 1000}) + "b\4" +
+                ::steps({2000, -1000, 0, 1000, 2000, -1000, 0, 1000}) + "b\1" +
                 longSteps({1000, -1000, 500, 2000, 1500, 0, 500, -2000}) + "\3\xFF"s + "\0\0\xFF"s + "l" +
                 longSteps({-9000, -5500, 10000, 0}));
   EXPECT_FALSE(isBlank(text));
@@ -86,6 +86,8 @@ TEST(PublishedPlots, ShowPagesInMarkup) {
   EXPECT_EQ(pixels.at(310, 100), 0xFF0000FF) << "dash";
   EXPECT_EQ(pixels.at(320, 100), 0u) << "gap";
   EXPECT_EQ(pixels.at(400, 150) >> 24, 255u) << "thin line";
+  EXPECT_EQ(pixels.at(800, 160), 0xFFFF00FF) << "top of an elliptical arc";
+  EXPECT_EQ(pixels.at(875, 450), 0xFFFF00FF) << "smooth curve after a line";
   EXPECT_EQ(pixels.at(1000, 700), 0u);
   Pixels without(1056, 816);
   ASSERT_TRUE(file->draw(0, {false, true}, without));
