@@ -236,7 +236,7 @@ int firstNonBlockContent(const OdDbTable& table, int row, int column) {
 
 // Moves on to the next cell after Tab, or to the cell below after Enter. Each edit is a separate undo step. Tab in the
 // last cell adds a row.
-static void goOn(OdDbObjectId id, int row, int column, int direction) {
+static void goOn(OdDbObjectId id, int row, int column, int direction, bool isSelected) {
   auto table = open<OdDbTable>(id);
   const int columns = table->numColumns(), count = table->numRows() * columns;
   const int step = direction == kToTextBelow ? columns : direction;
@@ -251,7 +251,7 @@ static void goOn(OdDbObjectId id, int row, int column, int direction) {
   if (to < 0) to = row * columns + column;
   table = {};
   const int nextRow = std::min(to, count) / columns, nextColumn = to < count ? to % columns : 0;
-  requestCell(CellRequest::kEditText, {id, {nextRow, nextColumn, nextRow, nextColumn}, 0});
+  requestCell(CellRequest::kEditText, {id, {nextRow, nextColumn, nextRow, nextColumn}, 0, false, false, isSelected});
 }
 
 static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEdit& how) {
@@ -422,8 +422,8 @@ HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextE
   const bool isEndedByEsc = status == RTCAN || step == kStayAtText, isClicked = step == kToTextAtCursor;
   const bool goesOn = status == RTNORM && step && !isEndedByEsc && !isClicked;
   if (isAdded && !goesOn) dropEmptyRow(table, row);
-  if (goesOn) goOn(table, row, column, step);
-  if (isEndedByEsc && !isAdded) showTableToolbar(table, {row, column, row, column});
+  if (goesOn) goOn(table, row, column, step, how.isSelected);
+  if (isEndedByEsc && !isAdded && how.isSelected) showTableToolbar(table, {row, column, row, column});
   PickedCell next;
   if (isClicked && cellUnder(kvdbUcs2Wcs(session().cursor), next) && next.table == table)
     showTableToolbar(table, {next.row, next.column, next.row, next.column});

@@ -19,6 +19,7 @@ struct CellTextEdit {
   int content = 0;           // content index; appends a new one if it doesn't exist or is a block
   bool startsEmpty = false;  // whether to start with an empty text instead of the current one
   OdString startsWith{};     // initial text instead of the current one, for example "=Sum(A1:A3)"
+  bool isSelected = false;   // the user had selected the cell before: Esc selects it again
 };
 // Returns RTCAN if the text wasn't changed. Texts that start with "=" are formulas.
 HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextEdit& how = {});

@@ -241,7 +241,8 @@ bool runCellOperation(OdDbObjectId id, const CellRange& range, int code) {
     case CellOperation::kCount:
     case CellOperation::kCell:
     case CellOperation::kFormula:
-      requestCell(CellRequest::kFormula, {id, range, -1, false, false, functions[code - int(CellOperation::kSum)]});
+      requestCell(CellRequest::kFormula,
+                  {.table = id, .range = range, .function = functions[code - int(CellOperation::kSum)]});
       return true;
     case CellOperation::kSaveAsStyle:
       saveAsCellStyle(id, range);

@@ -11,6 +11,7 @@ struct CellRequest {
   CellRange range{};
   int content = -1;                                 // content index; -1 adds a new one
   bool startsEmpty = false, startsFormula = false;  // for kEditText
+  bool isSelected = false;                          // for kEditText: see CellTextEdit
   OdString function{};                              // for kFormula: "Sum", "Average", "Count", "Cel" or "Formula"
   std::vector<std::vector<OdString>> texts{};       // for kEditText: rows of copied texts to paste
 };

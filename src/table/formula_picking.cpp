@@ -90,5 +90,5 @@ HostStatus insertFormula(OdDbObjectId table, int row, int column, const OdString
   if (!target) return RTERROR;
   const int content = firstNonBlockContent(*target, row, column);
   target = {};
-  return editCellText(table, row, column, {content, true, L"=" + reference});
+  return editCellText(table, row, column, {content, true, L"=" + reference, true});
 }

@@ -17,7 +17,7 @@ class CLmTableServiceImpl final : public CLmTableService {
   }
   bool editCell(OdDbObjectId table, int row, int column, int content, bool startsEmpty, bool startsFormula) override {
     if (!open<OdDbTable>(table)) return false;
-    requestCell(CellRequest::kEditText, {table, {row, column, row, column}, content, startsEmpty, startsFormula});
+    requestCell(CellRequest::kEditText, {table, {row, column, row, column}, content, startsEmpty, startsFormula, true});
     return true;
   }
   bool fillCells(OdDbObjectId table, int row, int column, const std::vector<std::vector<OdString>>& texts) override {

@@ -34,7 +34,7 @@ int CKvTableditCmd::execute() {
       requestCell(CellRequest::kInsertBlock, *request);
     } else {
       editCellText(request->table, request->range.top, request->range.left,
-                   {request->content, request->startsEmpty, request->startsFormula ? L"=" : L""});
+                   {request->content, request->startsEmpty, request->startsFormula ? L"=" : L"", request->isSelected});
     }
     return RTNORM;
   }

@@ -4,8 +4,10 @@
 
 start
 type "TOOLPALETTESCLOSE PROPERTIESCLOSE SETVAR TABLETOOLBAR 1 "; settle
-# Esc leaves the title selected. Typing writes into a selected cell, Enter goes on below.
-type "-TABLE 3 3 "; click 300 200; settle; xdotool key Escape; settle; xdotool key Down; settle
+# After the new table nothing is selected: what is typed is a command. Typing writes into a selected cell, Enter goes on
+# below, and Esc leaves the cell selected.
+type "-TABLE 3 3 "; click 300 200; settle; xdotool key Escape; settle; type "LINE "; settle; xdotool key Escape; settle
+click 360 200; settle; click 360 215; settle; xdotool key Down; settle
 type "Width"; xdotool key Return; settle; type "12"; xdotool key Return; settle; type "24"; xdotool key Return; settle
 xdotool key Escape; settle
 # Shift and an arrow extend the range. The copied cells go where the next click is, a drag selects what Delete empties.
