@@ -167,12 +167,12 @@ static void newCommand() {
   beginWith(typed.empty() ? usual : findStart(typed));
 }
 
-static std::set<OdString> chosenPlaces;  // folders in which the user has chosen to save drawings
+static std::set<OdString> chosenPaths;  // of drawings that the user has saved under a name of their choice
 
 // Whether the file was put into a temporary folder by a mail or archive program and will be deleted. Scripts may use
 // such folders on purpose.
 static bool isPassing(const OdString& path) {
-  return isByHand() && !chosenPlaces.contains(path) && isTemporary(placeOf(path));
+  return isByHand() && !chosenPaths.contains(path) && isTemporary(placeOf(path));
 }
 static bool needsFileName(const KvApDocument* document) {
   const OdString path = document->fileName();
@@ -234,7 +234,7 @@ static bool mayReplace(const SavePlan& plan) {
 static bool saveThere(KvApDocument* document, const OdString& path, ChosenVersion version) {
   const SavePlan plan = planSaving(document, path, version);
   if (!mayReplace(plan) || !saveAndReport(plan)) return false;
-  chosenPlaces.insert(document->fileName());
+  chosenPaths.insert(document->fileName());
   return true;
 }
 

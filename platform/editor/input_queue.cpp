@@ -32,6 +32,14 @@ bool InputQueue::dropPasted(bool onlyOfCommand) {
          }) > 0;
 }
 
+bool InputQueue::dropRestOfPaste() {
+  if (items_.empty()) return false;
+  const Item& next = items_.front();
+  if (next.isPasted != Item::kYes || !next.isBegun || next.rest().empty()) return false;
+  items_.pop_front();
+  return true;
+}
+
 bool InputQueue::hasPasted() const {
   return std::ranges::any_of(items_, [](const Item& item) { return item.isPasted != Item::kNo; });
 }
@@ -125,6 +133,7 @@ std::optional<Answer> InputQueue::takeInPause(AnswerEnd end, bool nothingFollows
 }
 
 void InputQueue::Item::drop(size_t count) {
+  isBegun = true;
   taken += std::min(count, answer.text.size() - taken);
   if (taken < answer.text.size() / 2) return;
   answer.text.erase(0, taken);

@@ -58,6 +58,7 @@ class InputQueue {
   // Adds pasted text. With isOfCommand it is input for the running command only. Esc discards the rest.
   void paste(std::wstring_view characters, bool isOfCommand);
   bool dropPasted(bool onlyOfCommand = false);  // false if there was none
+  bool dropRestOfPaste();  // only of the paste that the last answer came from; false if nothing was left
   bool hasPasted() const;
   void takePasted(InputQueue& other);  // moves the remaining pasted lines to this document
   // A complete answer within pasted text; never interpreted as an expression or a command.
@@ -109,7 +110,8 @@ class InputQueue {
     bool isPause = false;  // a "\" in a macro
     enum { kNo, kYes, kForCommand } isPasted = kNo;
     KeysAt keysAt = nullptr;
-    size_t taken = 0;  // number of characters consumed; erasing them each time would make long pastes quadratic
+    bool isBegun = false;  // its first answer has been consumed
+    size_t taken = 0;      // number of characters consumed; erasing them each time would make long pastes quadratic
 
     std::wstring_view rest() const { return std::wstring_view(answer.text).substr(taken); }
     void drop(size_t count);

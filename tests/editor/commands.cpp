@@ -167,6 +167,16 @@ TEST_F(Commands, APastedListEndsAtItsFirstErrorAndIsOneUndoStep) {
   EXPECT_FALSE(hasLayer(L"a") || hasLayer(L"b"));
 }
 
+TEST_F(Commands, DroppedFilesDontDependOnEachOther) {
+  for (const wchar_t* command : {L"NOSUCH\n", L"MAKELAYERS\n"}) {
+    document->input().paste(command, false);
+    document->input().answer(L"a");
+  }
+  type(L"\n");
+  runAll();
+  EXPECT_TRUE(hasLayer(L"a"));
+}
+
 TEST_F(Commands, WhatIsPastedIntoAQuestionIsOnlyAnAnswer) {
   int points = 0;
   command(L"LOOK", kTransparentCommand, [] { ADD_FAILURE(); });
