@@ -5,6 +5,15 @@
 
 #include "entities/entity.h"
 
+// The object at the end of a path through block references and external references.
+struct NestedObject {
+  OdDbObjectId id;  // null if it doesn't exist any more
+  OdGeMatrix3d toWorld, toWorldBefore;
+  OdDbDatabase* file = nullptr;  // file of the innermost external reference
+  bool isLoaded = true;          // false if that file is missing or unloaded
+};
+NestedObject atEndOfPath(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles);
+
 // The last object of a path that starts with the outermost container. Objects within an external reference are
 // identified by their handles in its file. Null if an object is missing.
 std::shared_ptr<const OdDbEntity> entityInWorld(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles = {});

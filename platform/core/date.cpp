@@ -6,15 +6,13 @@
 #include "core/calendar.h"
 #include "core/wintypes.h"
 
-static constexpr double firstDay = 2440588;  // Julian day number of 1 January 1970
-
 static OdDbDate moment(bool local) {
   timespec now{};
   clock_gettime(CLOCK_REALTIME, &now);
   tm parts{};
   if (local) localtime_r(&now.tv_sec, &parts);
   const double seconds = double(now.tv_sec) + double(local ? parts.tm_gmtoff : 0) + double(now.tv_nsec) * 1e-9;
-  return {2440587.5 + 0.5 + seconds / 86400};  // days begin at midnight here, not at noon as Julian days do
+  return {julianDayOf1970 + seconds / 86400};  // days begin at midnight here, not at noon as Julian days do
 }
 OdDbDate OdDbDate::now() { return moment(true); }
 OdDbDate OdDbDate::nowUniversal() { return moment(false); }
@@ -26,7 +24,7 @@ OdDbDate OdDbDate::zone() {
 }
 
 void OdDbDate::getTime(SYSTEMTIME& time) const {
-  const double seconds = (days - firstDay) * 86400;
+  const double seconds = (days - julianDayOf1970) * 86400;
   const time_t whole = time_t(std::floor(seconds + 5e-4));
   tm parts{};
   gmtime_r(&whole, &parts);  // the time zone was applied when the date was made
@@ -34,14 +32,4 @@ void OdDbDate::getTime(SYSTEMTIME& time) const {
           uint16_t(parts.tm_wday),        uint16_t(parts.tm_mday),
           uint16_t(parts.tm_hour),        uint16_t(parts.tm_min),
           uint16_t(parts.tm_sec),         uint16_t(std::max(0L, std::lround((seconds - double(whole)) * 1000)))};
-}
-
-OdDbDate calendarDate(int year, int month, int day, int hour, int minute, double seconds) {
-  tm parts{};
-  parts.tm_year = year - 1900;
-  parts.tm_mon = month - 1;
-  parts.tm_mday = day;
-  parts.tm_hour = hour;
-  parts.tm_min = minute;
-  return {firstDay + (double(timegm(&parts)) + seconds) / 86400};
 }

@@ -1,6 +1,6 @@
+#include "core/sort_order.h"
 #include "core/accents.h"
 #include "core/code_page.h"
-#include "core/natural_order.h"
 
 // Sort key: punctuation, digits, letters. Common Chinese characters are in order of pronunciation in this code page.
 static uint64_t rank(wchar_t c) {

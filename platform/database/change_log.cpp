@@ -10,7 +10,6 @@
 #include "database/database.h"
 #include "database/drawing_state.h"
 #include "database/filer.h"
-#include "database/follow_up.h"
 #include "database/hand_over.h"
 #include "database/object_access.h"
 #include "database/restorable_value.h"
@@ -21,81 +20,6 @@
 static constexpr Text staysWithUsers{0,
                                      L"\nThis cannot be undone separately because you have changed the drawing since. "
                                      L"Use U after the command to undo both."};
-
-void addUndoEntry(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
-  drawing.state().log.changed(nullptr, std::move(change));
-}
-
-uint64_t undoPosition(const OdDbDatabase& drawing) { return drawing.state().log.place(); }
-void markConsistent(OdDbDatabase& drawing) { drawing.state().log.markConsistent(); }
-void revertToConsistent(OdDbDatabase& drawing) { drawing.state().log.revertToConsistent(); }
-void revertIncomplete(OdDbDatabase& drawing, uint64_t from) { drawing.state().log.revertIncomplete(from); }
-bool isUndoable(const OdDbDatabase& drawing) { return drawing.state().log.isRecording(); }
-
-Unrecorded::Unrecorded(OdDbDatabase* drawing) : drawing_(drawing) {
-  if (drawing_) drawing_->disableUndoRecording(true);
-}
-
-Unrecorded::~Unrecorded() {
-  if (drawing_) drawing_->disableUndoRecording(false);
-}
-
-// The log entries of a TemporaryChange change. It is recorded like any other, so that undo restores the right state if
-// the command also changes the same objects; when it is reverted, its entries are dropped unless others follow.
-struct Recorded {
-  uint64_t from, to;  // places in the log
-};
-static std::map<const TemporaryChange*, Recorded> asking;
-
-TemporaryChange::TemporaryChange(OdDbDatabase* drawing, std::function<void(bool isOn)> change)
-    : drawing_(drawing), change_(std::move(change)) {
-  turn(true);
-}
-TemporaryChange::~TemporaryChange() {
-  turn(false);
-  asking.erase(this);
-}
-void TemporaryChange::turn(bool isOn) const {
-  ChangeLog& log = drawing_->state().log;
-  Recorded& recorded = asking[this];
-  if (isOn) {
-    recorded.from = log.place();
-    change_(true);
-    recorded.to = log.place();
-  } else {
-    const Unrecorded passing(drawing_);
-    change_(false);
-    log.dropIfLast(recorded.from, recorded.to);
-  }
-}
-
-WithoutTemporaryChanges::WithoutTemporaryChanges() {
-  for (const auto& [one, recorded] : asking) one->turn(false);
-}
-WithoutTemporaryChanges::~WithoutTemporaryChanges() {
-  for (const auto& [one, recorded] : asking) one->turn(true);
-}
-
-void beginUserChanges(OdDbDatabase& drawing) {
-  followUpNow(&drawing);  // automatic updates caused by the command aren't changes of the user
-  drawing.state().log.userChanges(true);
-}
-void endUserChanges(OdDbDatabase& drawing) { drawing.state().log.userChanges(false); }
-
-AutomaticChange::AutomaticChange(OdDbDatabase& drawing) : drawing_(drawing) { drawing.state().log.switchView(true); }
-AutomaticChange::~AutomaticChange() { drawing_.state().log.switchView(false); }
-
-RevertedAtScopeEnd::RevertedAtScopeEnd(OdDbDatabase& drawing) : drawing_(drawing) {
-  drawing.state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepBegins(&drawing); });
-  start_ = drawing.state().log.startTransaction();
-  waiting_ = exchangeFollowers(drawing, {});
-}
-
-RevertedAtScopeEnd::~RevertedAtScopeEnd() {
-  drawing_.state().log.abortTransaction(start_);
-  exchangeFollowers(drawing_, std::move(waiting_));
-  drawing_.state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepEnded(&drawing_); });
-}
 
 bool ChangeLog::Entry::isAppended() const {
   const auto* flag = std::get_if<OdDbStub::Flags>(&change);

@@ -51,15 +51,6 @@ static void leave(OdDbObjectId viewport) {
   if (viewport.isResident()) followUpLater(viewport);
 }
 
-ViewSwitch::ViewSwitch(OdDbDatabase& drawing, const wchar_t* variable) : drawing_(drawing), variable_(variable) {
-  drawing_.state().notifyVariable(variable_, true);
-  drawing_.state().log.switchView(true);
-}
-ViewSwitch::~ViewSwitch() {
-  drawing_.state().log.switchView(false);
-  drawing_.state().notifyVariable(variable_, false);
-}
-
 void OdDbDatabase::setActiveViewport(OdDbObjectId id) {
   const ViewSwitch look(*this, L"CVPORT");
   leave(state_->activeViewport);

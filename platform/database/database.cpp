@@ -2,7 +2,6 @@
 
 #include "core/date.h"
 #include "core/missing_files.h"
-#include "core/real_path.h"
 #include "core/upcalls.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -278,11 +277,6 @@ void OdDbDatabase::setFilename(const OdString& path) {
 void OdDbDatabase::setOriginalFile(const OdString& path, int version) {
   state_->file.readFrom = path;
   state_->file.version = version;
-}
-KnownFile& knownFile(const OdDbDatabase& drawing) { return drawing.state().file; }
-void KnownFile::note(const OdString& path) {
-  stamp = FileStamp(path);
-  target = realPath(path);
 }
 const std::vector<uint8_t>& OdDbDatabase::thumbnailBitmap() const { return state_->thumbnail; }
 void OdDbDatabase::setThumbnailBitmap(std::vector<uint8_t> bitmap) { state_->thumbnail = std::move(bitmap); }

@@ -27,18 +27,6 @@
 #include "tables/text_fields.h"
 #include "windows/message_loop.h"
 
-// Permission check of the running imported tool; empty if there is none. Never destroyed, since the module that set it
-// may be unloaded earlier.
-static MayStart& mayToolStart = *new MayStart;
-
-bool isImportedToolRunning() { return bool(mayToolStart); }
-bool mayStart(const OdString& name) {
-  const bool isByUser = !session().input.tookMacro() && !session().evaluating;
-  if (!mayToolStart || isByUser || mayToolStart(name)) return true;
-  session().input.dropMacro();
-  return false;
-}
-
 namespace {
 
 // Detects whether objects of the drawing change while a command runs.
@@ -348,11 +336,7 @@ static void noteMacroStart(EditorSession& session) {
   session.stepsBeforeMacro = session.database()->stepCount();
 }
 static void noteMacroEnd(EditorSession& session, bool isGivenUp = false) {
-  if (mayToolStart && (isGivenUp || !session.input.hasMacro())) {
-    mayToolStart = nullptr;
-    // The tool may have left a macro in another document.
-    for (const auto& document : kvDocManagerPtr()->documents()) document->input().dropMacro();
-  }
+  if (isImportedToolRunning() && (isGivenUp || !session.input.hasMacro())) endImportedTool();
   const bool goesOn = session.input.hasMacro() || session.input.hasPasted();
   if (!session.stepsBeforeMacro || (goesOn && !isGivenUp)) return;
   if (macroIsOneStep) session.database()->joinSteps(*session.stepsBeforeMacro, L"MACRO");
@@ -400,10 +384,6 @@ void kvedMenuMacro(const OdString& macro) {
   // Discard partly typed text, which may be the name of another command.
   if (!session().isBusy() && setInputText) setInputText({});
   session().input.runMacro(macro);
-}
-void runImportedMacro(const OdString& macro, const MayStart& mayStart) {
-  kvedMenuMacro(macro);
-  mayToolStart = mayStart;
 }
 void kvedPostCommandPrompt() { showPrompt(Text{0, L"\nCommand: "}); }
 

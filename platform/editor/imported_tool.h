@@ -9,5 +9,6 @@
 // the macro ends.
 using MayStart = std::function<bool(const OdString& name)>;
 void runImportedMacro(const OdString& macro, const MayStart& mayStart);
+void endImportedTool();               // and drops its macros
 bool isImportedToolRunning();         // until the last command started by the tool has ended
 bool mayStart(const OdString& name);  // true if no imported tool is running

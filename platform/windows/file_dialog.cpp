@@ -5,9 +5,9 @@
 
 #include "core/displayed_path.h"
 #include "core/file_time.h"
-#include "core/natural_order.h"
 #include "core/network_disk.h"
 #include "core/run_mode.h"
+#include "core/sort_order.h"
 #include "core/translation.h"
 #include "core/work_folders.h"
 #include "windows/controls.h"

@@ -1,7 +1,6 @@
 #include "windows/tree_view.h"
 
 #include "windows/controls.h"
-#include "windows/insert_mark.h"
 #include "windows/label_edit.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"

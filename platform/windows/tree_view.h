@@ -42,3 +42,13 @@ class CTreeCtrl : public CWnd {
   CEdit* EditLabel(HTREEITEM item) const;
   void SetImageList(const CImageList& images) const;
 };
+
+// Where a dragged item would be dropped, relative to another item. Without an item no mark is shown.
+struct InsertMark {
+  enum Where { kBefore, kAfter, kInto };
+  HTREEITEM item = nullptr;
+  Where where = kBefore;
+};
+void ShowInsertMark(const CTreeCtrl& tree, const InsertMark& mark);
+// Scrolls by one row while the mouse is near the upper or lower edge.
+void ScrollNearEdge(const CTreeCtrl& tree, CPoint mouse);

@@ -5,7 +5,8 @@
 // Created in this order, destroyed in reverse order.
 static const char* const moduleParts[] = {
     "SharedVariables",           // values that commands remember between runs
-    "PropertyRows",              // additional rows of the Properties palette
+    "DrawingRows",               // settings of the drawing in the Properties palette
+    "PropertyRows",              // additional rows there for blocks and multileaders
     "PaletteSets",               // owns all palettes
     "Commands",                  // all commands of the module
     "Palettes",                  // the palettes, and the variables that tell whether they are visible

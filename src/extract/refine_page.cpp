@@ -1,7 +1,7 @@
 // The page that combines and sorts the extracted rows, and hides columns.
 #include <unordered_set>
 
-#include "core/natural_order.h"
+#include "core/sort_order.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "extract/refine_dialogs.h"

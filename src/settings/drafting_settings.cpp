@@ -2,7 +2,6 @@
 
 #include "app/command.h"
 #include "core/translation.h"
-#include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "services/host_services.h"
@@ -96,34 +95,4 @@ void CKvdlgDSetting::showOptions() {
     constexpr int draftingPage = 5;
     options->showOptions(draftingPage);
   }
-}
-
-// Pages ---------------------------------------------------------------------------------------------------------------
-
-void DraftingPage::showBits(std::span<const BitBox> boxes, int bits) const {
-  for (const BitBox& box : boxes) CheckDlgButton(box.id, (bits & box.bit) != 0);
-}
-
-int DraftingPage::bitsOf(std::span<const BitBox> boxes) const {
-  int bits = 0;
-  for (const BitBox& box : boxes) bits |= IsDlgButtonChecked(box.id) ? box.bit : 0;
-  return bits;
-}
-
-bool DraftingPage::toggle(int id) const {
-  GetDlgItem(id)->SetFocus();
-  CheckDlgButton(id, !IsDlgButtonChecked(id));
-  return true;
-}
-
-OdString withoutZeros(const OdString& number) {
-  if (number.find(L'.') == number.npos) return number;
-  return OdString(number).trimRight(L"0").trimRight(L".");
-}
-
-OdString exactDistance(double value, int unit) {
-  constexpr int allPlaces = 14;
-  NumberStyle style = linearStyle(unit, allPlaces);
-  style.dimzin = 8;
-  return withoutZeros(distanceText(value, style));
 }

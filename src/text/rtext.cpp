@@ -19,7 +19,7 @@
 #include "entities/polyline.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
-#include "text/remote_text_editing.h"
+#include "text/rtedit.h"
 
 namespace {
 

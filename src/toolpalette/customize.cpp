@@ -9,7 +9,6 @@
 #include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/file_dialog.h"
-#include "windows/insert_mark.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"

@@ -1,13 +1,10 @@
 #include "database/styles/annotation_scale.h"
 
-#include "core/scoped_value.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
 #include "database/entity_lists.h"
-#include "database/follow_up.h"
 #include "database/insertion_units.h"
-#include "database/model_scale_guard.h"
 #include "database/stored_values.h"
 #include "database/upcalls.h"
 
@@ -18,15 +15,6 @@ void showCurrentScale(OdDbDatabase& drawing) {
   const bool isInModel = drawing.currentSpaceId() == drawing.getModelSpaceId();
   const auto scale = isInModel ? drawing.cannoscale() : modelScale(drawing);
   if (scale) showModelSpaceAt(drawing, scale->uniqueIdentifier());
-}
-
-ModelScaleGuard::ModelScaleGuard(OdDbDatabase& drawing) : variables_(drawing) {
-  if (drawing.tilemode()) return;
-  changes_.emplace(drawing);
-  const ScopedValue quiet(
-      printText, +[](const wchar_t*) {});
-  showModelSpaceAt(drawing, modelAnnotationScale(drawing));
-  followUpNow(&drawing);
 }
 
 bool hasStoredScaleList(const OdDbDatabase& drawing) { return !knownFile(drawing).lacksScales; }
