@@ -82,7 +82,7 @@ std::vector<GuideEntry> guide() {
     const size_t words = std::min(line.find(L'~'), line.size());
     const OdString description = OdString(line.substr(start, words - start)).trimRight();
     entries.push_back({{}, line.substr(0, end), line.substr(0, start), translatedCaption(description), description});
-    entries.back().words += line.substr(words);
+    entries.back().words += line.substr(words) + L" ";
   }
   return entries;
 }
@@ -113,9 +113,12 @@ void listCommands() {
   kvutPrintf(L"%s", list);
 }
 
+// The command may have another name, or a prefix as in -LAYER.
 OdString descriptionOf(const OdString& command) {
+  const OdString name = command.upper().trimLeft(L"-+");
   for (const GuideEntry& entry : guide())
-    if (equalNoCase(entry.name, command)) return entry.description;
+    if (entry.name == name || entry.words.find(L" " + name + L" ", entry.words.find(L'~')) != OdString::npos)
+      return entry.description;
   return {};
 }
 

@@ -30,6 +30,7 @@
 #include "windows/cwnd.h"
 #include "windows/device_context.h"
 #include "windows/dialog_script.h"
+#include "windows/help_window.h"
 #include "windows/window_actions.h"
 
 namespace fs = std::filesystem;
@@ -170,6 +171,7 @@ class Transcript {
   bool next(std::string& typed) {
     try {
       if (failedActions()) throw Difference{at_ - 1, "  This can't be done:\n"};
+      checkHelp();
       return !failed_ && findTyped(typed);
     } catch (const Difference& difference) {
       failed_ = difference;
@@ -191,6 +193,16 @@ class Transcript {
   }
 
  private:
+  // Checks that the help of a dialog can say what its command does.
+  void checkHelp() {
+    Window* dialog = focusWindow();
+    while (dialog && dialog->parent) dialog = dialog->parent;
+    if (!dialog || dialog->kind != L"Dialog" || !dialog->find(IDHELP) || session().running.empty()) return;
+    const CommandHelp help = helpOnCommand({});
+    if (help.description.empty())
+      throw Difference{at_ - 1, "  resources/commands.txt lacks " + utf8(help.name) + ".\n"};
+  }
+
   // Checks that each option of the prompt can be chosen by clicking, and that no other option is chosen by a click or
   // by its capital letters.
   void checkOptions() {
