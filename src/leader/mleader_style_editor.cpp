@@ -17,6 +17,7 @@
 #include "entities/mtext.h"
 #include "text/style_dialog.h"
 #include "windows/controls.h"
+#include "windows/help_window.h"
 
 namespace {
 
@@ -406,7 +407,7 @@ class CKvMleaderStyleModifyDlg final : public CKvUiCmdTabMainDialog {
       : CKvUiCmdTabMainDialog(509, parent), title_(title), format_(style), structure_(style), content_(style) {
     SetDialogName(L"ModifyMultileaderStyleDialog");
     constexpr int information = 1035;
-    on(STN_CLICKED, information, [this] { SendMessage(WM_HELP); });
+    on(STN_CLICKED, information, [this] { showHelp(*this); });
   }
 
  private:
