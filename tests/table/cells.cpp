@@ -342,6 +342,7 @@ TEST(Tables, CopiedCellsKeepTheirValuesAndFormulas) {
   rememberCopiedCells(*open<OdDbTable>(id), {0, 0, 1, 0}, texts);
   ASSERT_EQ(fillCells(id, 0, 1, texts), RTNORM);
   EXPECT_EQ(open<OdDbTable>(id)->value(0, 1).real(), 7.125);
+  for (int row : {0, 1}) EXPECT_EQ(open<OdDbTable>(id)->format(row, 1).alignment % 3, 0);  // right, as if typed
   EXPECT_EQ(open<OdDbTable>(id)->contents(1, 1).front().field.code, formula(L"A1*2").code);
   ASSERT_EQ(fillCells(id, 2, 1, {{L"7,1"}}), RTNORM);  // typed elsewhere
   EXPECT_NE(open<OdDbTable>(id)->value(2, 1).real(), 7.125);
