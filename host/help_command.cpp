@@ -66,9 +66,9 @@ namespace {
 
 // A line of resources/commands.txt.
 struct GuideEntry {
-  OdString task;                // of the commands that follow it; the other members are empty
-  OdString name, column;        // column: the name with the blanks behind it
-  OdString description, words;  // in the current language; further words to find the command
+  OdString task;                    // of the commands that follow it; the other members are empty
+  OdString name{}, column{};        // column: the name with the blanks behind it
+  OdString description{}, words{};  // in the current language; further words to find the command
 };
 
 std::vector<GuideEntry> guide() {
