@@ -16,7 +16,7 @@ enum MessageBoxType : UINT {
 
 // Button captions that say what happens, instead of "Yes" and "No" or "OK". Scripts may still answer "Yes" and "No".
 struct MessageVerbs {
-  OdString yes, no;
+  OdString yes{}, no{};
   bool isYesForEnter = false;  // for questions whether to save changes
 };
 
