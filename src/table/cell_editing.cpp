@@ -259,6 +259,7 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
   if (refuseLocked(id)) return RTCAN;
   OdString text = how.startsWith, before;
   int index = how.content;
+  bool isFilled = false;
   {
     auto table = open<OdDbTable>(id);
     if (!table || row < 0 || column < 0 || row >= table->numRows() || column >= table->numColumns()) return RTERROR;
@@ -272,6 +273,7 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
     const auto& all = table->contents(row, column);
     const bool isThere = index >= 0 && index < int(all.size()) && all[size_t(index)].type != TableContent::kBlock;
     if (!isThere) index = int(all.size());
+    isFilled = !all.empty();
     if (isThere && !how.startsEmpty && text.empty()) {
       const TableContent& content = all[size_t(index)];
       text = content.type == TableContent::kField ? textOfFormula(visibleField(content.field, table->database()), id)
@@ -287,8 +289,8 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
     } else {
       const auto shown = emptyTextFor(*open<OdDbTable>(id), row, column, index, common);
       if (!shown) return RTCAN;
-      if (!text.empty()) {  // hides the old text below the editor
-        shown->setContents(text);
+      shown->setContents(text);
+      if (isFilled) {  // hides the old text below the editor
         shown->setBackgroundFill(true);
         shown->setUseBackgroundColor(true);
       }

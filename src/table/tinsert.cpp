@@ -65,22 +65,19 @@ class CKvTinsertcmd final : public RxCommand {
 };
 
 int CKvTinsertcmd::execute() {
-  const auto insertAndSelect = [](OdDbObjectId table, const CellRange& range, int replaced) {
-    const int status = insert(table, range, replaced);
-    showTableToolbar(table, range);
-    return status;
-  };
   if (const auto request = takeCellRequest(CellRequest::kInsertBlock)) {
     if (!request->range.isGiven() || refuseLocked(request->table)) return RTNORM;
     const auto contents = open<OdDbTable>(request->table)->contents(request->range.top, request->range.left);
     const bool isBlock = request->content >= 0 && request->content < int(contents.size()) &&
                          contents[size_t(request->content)].type == TableContent::kBlock;
-    return insertAndSelect(request->table, request->range, isBlock ? request->content : -1);
+    const int status = insert(request->table, request->range, isBlock ? request->content : -1);
+    showTableToolbar(request->table, request->range);
+    return status;
   }
   PickedCell cell;
   if (pickCell(askCell, cell) != RTNORM) return RTNONE;
   if (refuseLocked(cell.table)) return RTCAN;
-  return insertAndSelect(cell.table, {cell.row, cell.column, cell.row, cell.column}, -1);
+  return insert(cell.table, {cell.row, cell.column, cell.row, cell.column}, -1);
 }
 
 // `replaced` is the index of a block in the first cell to replace, or -1 to add a new one.

@@ -12,7 +12,7 @@ type "Width"; xdotool key Return; settle; type "12"; xdotool key Return; settle;
 xdotool key Escape; settle
 # Shift and an arrow extend the range. The copied cells go where the next click is, a drag selects what Delete empties.
 xdotool key Up shift+Up; settle; xdotool key ctrl+c; settle; click 620 284; settle; xdotool key ctrl+v; settle
-drag 620 284 750 284; settle; xdotool key Delete; settle
+drag 650 284 750 284; settle; xdotool key Delete; settle
 # The toolbar inserts a row above the selected cell, which stays selected, also when Esc keeps a text.
 click 360 284; settle; click 328 15; settle; xdotool key Down Return; settle; type "6"; settle
 xdotool key Escape; settle; xdotool key alt+k; settle; xdotool key Up; settle; type "5"; click 900 500; settle
