@@ -1,6 +1,5 @@
 // Files whose pages can be attached to a drawing as underlays: PDF files, published plots (.dwf, .dwfx) and design
-// files
-// (.dgn). Sandboxed helper programs read and draw them, so that a damaged file can't crash this program.
+// files (.dgn). Sandboxed helper programs read and draw them, so that a damaged file can't crash this program.
 //
 //   const std::shared_ptr<const PageFile> file = openPages(pdfReader, path);
 //   Pixels picture(800, 600);

@@ -200,6 +200,6 @@ HostStatus askHatchPattern(HatchFill& fill, bool listingEnds) {
       return last;
     }
     refuse(unknownPattern);
-    kvutPrintf(L"\n" + placeOfOwnPatterns());
+    kvutPrintf(L"\n%s", placeOfOwnPatterns());
   }
 }

@@ -1,6 +1,7 @@
 // JOIN for open curves of any type with common end points. Each run of connected curves becomes one object, which
 // replaces the first selected one of the run.
 #include "annotation/reattach.h"
+#include "core/user_break.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
@@ -268,7 +269,7 @@ void join(const Pieces& chain, OdDbObjectId source, Joined& joined) {
 
 bool joinAcrossGaps(OdDbObjectIdArray objects) {
   bool isAnyJoined = false;
-  while (!objects.isEmpty()) {
+  while (!objects.isEmpty() && !isEscTyped()) {
     const OdDbObjectId base = objects.first();
     OdDbObjectIdArray same, others;
     for (OdDbObjectId id : std::span(objects).subspan(1)) (joining::continues(base, id) ? same : others).append(id);

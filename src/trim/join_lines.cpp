@@ -1,4 +1,5 @@
 #include "annotation/reattach.h"
+#include "core/user_break.h"
 #include "editor/output.h"
 #include "entities/line.h"
 #include "geometry/tolerances.h"
@@ -38,7 +39,7 @@ HostStatus joining::joinLines(OdDbObjectId base, OdDbObjectIdArray others) {
   if (others.isEmpty()) return RTERROR;
   const int given = others.length();
   int joined = 0, results = 0;
-  while (!others.isEmpty()) {
+  while (!others.isEmpty() && !isEscTyped()) {
     OdDbObjectIdArray apart;
     for (OdDbObjectId id : others) {
       auto line = open<OdDbLine>(id, OdDb::kForWrite);
