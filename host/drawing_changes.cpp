@@ -12,7 +12,7 @@
 #include "editor/views.h"
 #include "entities/display.h"
 #include "entities/entity.h"
-#include "entities/seen_extents.h"
+#include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "solids/section_plane.h"
 #include "windows/main_window.h"

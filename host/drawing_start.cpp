@@ -4,7 +4,7 @@
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/units.h"
-#include "database/drawing_file.h"
+#include "database/files/drawing_files.h"
 #include "entities/previews.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"

@@ -11,7 +11,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/work_folders.h"
-#include "database/drawing_file.h"
+#include "database/files/drawing_files.h"
 #include "database/followed_files.h"
 #include "database/known_file.h"
 #include "database/unrecorded.h"

@@ -27,7 +27,6 @@
 #include "entities/planar_polyline.h"
 #include "entities/plane_image.h"
 #include "entities/resumable_loop.h"
-#include "entities/seen_extents.h"
 #include "entities/segmented_curve.h"
 #include "entities/snap_region.h"
 #include "entities/spatial_index.h"

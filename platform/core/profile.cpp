@@ -8,7 +8,6 @@
 #include "core/file_version.h"
 #include "core/folder_lock.h"
 #include "core/network_disk.h"
-#include "core/profile_changes.h"
 #include "core/temporary_folder.h"
 #include "core/translation.h"
 

@@ -45,6 +45,8 @@ ProfileKey currentProfile();  // for dialogs, variables and folders
 ProfileKey fixedProfile();    // shared by all profiles
 ProfileKey dialogSettings();  // has one subkey for each dialog
 
+uint64_t profileChanges();  // counts all writes to the settings: cached values are out of date once it changes
+
 // Loads the settings from a folder and saves them there from now on. Before this call nothing is written to disk.
 bool openProfile(const OdString& folder);
 OdString profileFolder();  // a temporary folder before openProfile()

@@ -2,7 +2,6 @@
 
 #include <charconv>
 
-#include "core/directions.h"
 #include "core/upcalls.h"
 #include "core/variables.h"
 #include "geometry/point.h"

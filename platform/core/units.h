@@ -48,6 +48,9 @@ int neededPrecision(double value, int unit = -1);
 OdString directionText(double radians, const NumberStyle& style);
 OdString kvdbAngToS(double radians, int unit = -1, int precision = -1);
 HostStatus kvdbAngToF(const OdString& text, int unit, double& radians);
+double angleFromBase(double radians);  // converts an angle from the X axis to one that users see
+// Recognises surveyor's bearings such as "N10d0'0"E" or "W". They are absolute: ANGBASE and ANGDIR don't apply.
+bool isBearing(std::wstring_view text);
 // Without ANGBASE and ANGDIR.
 OdString kvdbRawAngToS(double radians, int unit = -1, int precision = -1);
 HostStatus kvdbRawAngToF(const OdString& text, int unit, double& radians);

@@ -4,7 +4,6 @@
 #include "core/color.h"
 #include "core/macro_expression.h"
 #include "core/profile.h"
-#include "core/profile_changes.h"
 #include "core/upcalls.h"
 
 namespace {

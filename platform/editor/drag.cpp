@@ -6,7 +6,7 @@
 #include "core/variables.h"
 #include "editor/command_run.h"
 #include "editor/coordinates.h"
-#include "editor/level_point.h"
+#include "editor/input.h"
 #include "editor/prompt.h"
 #include "entities/entity.h"
 

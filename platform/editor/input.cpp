@@ -1,19 +1,14 @@
 #include "editor/input.h"
 
-#include "core/directions.h"
 #include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/layout.h"
-#include "editor/box_prompt.h"
 #include "editor/coordinates.h"
-#include "editor/kept_point.h"
-#include "editor/level_point.h"
+#include "editor/keywords.h"
 #include "editor/point_prompt.h"
-#include "editor/shown_options.h"
 #include "editor/typed_point.h"
-#include "editor/view_scale_prompt.h"
 #include "geometry/tolerances.h"
 
 namespace {
@@ -139,13 +134,6 @@ HostStatus kvedInitGet(int bits, const OdString& keywords) {
 
 HostStatus kvedGetPoint(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point) {
   return getPoint(base, prompt, RubberBand::kLine, point);
-}
-HostStatus kvedGetPoint(const UcsPoint* base, const OdString& prompt, UcsPoint& point) {
-  const OdGePoint3d from = base ? *base : OdGePoint3d();
-  OdGePoint3d answer;
-  const HostStatus status = kvedGetPoint(base ? &from : nullptr, prompt, answer);
-  if (status == RTNORM) point = answer;
-  return status;
 }
 HostStatus getLevelPoint(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d& point) {
   return getPoint(&base, prompt, RubberBand::kLine, point, true);

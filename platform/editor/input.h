@@ -28,6 +28,13 @@ HostStatus kvedInitGet(int bits, const OdString& keywords = {});
 // toward the cursor.
 HostStatus kvedGetPoint(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point);
 HostStatus kvedGetCorner(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d& point);
+// The opposite corner of a rectangle aligned with the UCS axes; kvedGetCorner shows one aligned with the screen.
+HostStatus getBoxCorner(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d& point);
+// A second point that gives a direction or displacement. Without an object snap it gets the height of the base, since
+// the mouse can't indicate heights in plan view. kvedGetPoint, for drawing, uses the current elevation instead.
+HostStatus getLevelPoint(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d& point);
+// Prints a note if two points (UCS) have different heights, which isn't visible in plan view.
+void noteHeightDifference(const OdGePoint3d& from, const OdGePoint3d& to);
 HostStatus kvedGetDist(const OdGePoint3d* base, const OdString& prompt, double& distance);
 // In radians, relative to ANGBASE and in the direction of ANGDIR.
 HostStatus kvedGetAngle(const OdGePoint3d* base, const OdString& prompt, double& angle);
@@ -36,6 +43,8 @@ HostStatus kvedGetOrient(const OdGePoint3d* base, const OdString& prompt, double
 // In radians as typed: ignores ANGBASE and ANGDIR, keeps the sign and full turns.
 HostStatus kvedGetRawAngle(const OdGePoint3d* base, const OdString& prompt, double& angle);
 HostStatus kvedGetReal(const OdString& prompt, double& value);
+// The scale of a view on a layout: a factor such as 0.01 (layout units per drawing unit) or a ratio such as 1:100.
+HostStatus kvedGetViewScale(const OdString& prompt, double& factor);
 HostStatus kvedGetInt(const OdString& prompt, int& value);
 HostStatus kvedGetIntInRange(const OdString& prompt, int lowest, int highest, int& value);
 

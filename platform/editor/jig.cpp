@@ -1,6 +1,6 @@
 #include "editor/jig.h"
 
-#include "core/directions.h"
+#include "core/units.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/drag.h"

@@ -5,7 +5,13 @@
 #include "editor/input.h"
 #include "editor/session.h"
 
-HostStatus kvedGetPoint(const UcsPoint* base, const OdString& prompt, UcsPoint& point);
+inline HostStatus kvedGetPoint(const UcsPoint* base, const OdString& prompt, UcsPoint& point) {
+  const OdGePoint3d from = base ? *base : OdGePoint3d();
+  OdGePoint3d answer;
+  const HostStatus status = kvedGetPoint(base ? &from : nullptr, prompt, answer);
+  if (status == RTNORM) point = answer;
+  return status;
+}
 
 inline OdGePoint3d operator+(const UcsPoint& point, const OdGeVector3d& offset) { return OdGePoint3d(point) + offset; }
 inline OdGeVector3d operator-(const UcsPoint& point, const OdGePoint3d& from) { return OdGePoint3d(point) - from; }

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "editor/shown_options.h"
-
 namespace {
 
 bool isShortLetter(wchar_t c) {

@@ -1,6 +1,7 @@
 // Keyword lists: "Copy Reference" contains the words that users type and commands compare with. With an underscore, as
 // in "N T _Name Type", the first half is localized and the second half contains the global words.
 #pragma once
+#include <string_view>
 #include <vector>
 
 #include "core/text.h"
@@ -31,3 +32,10 @@ class KeywordList {
   };
   std::vector<Word> words_;
 };
+
+// The options that a prompt shows in brackets: "[All/Center/Window]". Only the last brackets before the default value
+// count, since names in the text may contain brackets too. Returns views into `prompt`.
+std::vector<std::wstring_view> shownOptions(std::wstring_view prompt);
+// Converts a translated option to its keyword: "实体" at "[?/实体(S)]" becomes "S", if S is a keyword of the prompt.
+// Other answers are returned unchanged.
+OdString withLettersOfOption(const OdString& answer, std::wstring_view prompt, const KeywordList& words);

@@ -10,7 +10,6 @@
 #include "database/styles/shown_view.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
-#include "editor/preferred_objects.h"
 #include "editor/session.h"
 #include "editor/views.h"
 #include "entities/hit.h"

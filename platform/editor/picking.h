@@ -1,6 +1,8 @@
 // Hit testing: finds the objects under the pick box, in a window or crossing a fence. Points are in UCS unless noted
 // otherwise.
 #pragma once
+#include <functional>
+
 #include "editor/selection_mode.h"
 #include "editor/selection_set.h"
 
@@ -44,3 +46,30 @@ void addCrossings(const OdDbEntity& entity, const OdGePoint3d& from, const OdGeP
 
 // A point on the object, for objects that were selected by name instead of picked.
 OdGePoint3d pointOn(OdDbObjectId id);
+
+// RAII guard: if several objects are under the cursor, a click selects the nearest one that passes the test, or any
+// object if none does.
+class PreferredObjects {
+ public:
+  using Test = std::function<bool(OdDbObjectId)>;
+  explicit PreferredObjects(Test isWanted);
+  explicit PreferredObjects(const OdRxClass* type);
+  PreferredObjects(const PreferredObjects&) = delete;
+  ~PreferredObjects();
+
+ private:
+  const Test isWanted_;
+  const Test* const outer_;
+};
+
+// RAII guard: a click anywhere inside an image selects it, unless a line is nearer. Otherwise images are selected only
+// at their edges, so that a selection window can start inside a scanned plan.
+class PicturesPickedWithin {
+ public:
+  explicit PicturesPickedWithin(bool on);
+  PicturesPickedWithin(const PicturesPickedWithin&) = delete;
+  ~PicturesPickedWithin();
+
+ private:
+  const bool outer_;
+};

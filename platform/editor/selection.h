@@ -113,6 +113,9 @@ class KvEdSolidSubentitySelector {
  private:
   OdString prompt_;
 };
+const OdGePoint3d& firstPickOfFaces();  // WCS; first point picked with the last KvEdSolidSubentitySelector
+// Copies of the picked faces and edges, as separate entities.
+OdArray<std::unique_ptr<OdDbEntity>> copiesOfParts(const SelectedObject& object);
 
 // Counts objects that a command could not change, and reports the number in its destructor.
 //

@@ -23,7 +23,6 @@
 #include "editor/output.h"
 #include "editor/picking.h"
 #include "editor/point_prompt.h"
-#include "editor/preferred_objects.h"
 #include "editor/selection_preview.h"
 #include "editor/typed_point.h"
 #include "editor/views.h"

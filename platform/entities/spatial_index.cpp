@@ -23,7 +23,6 @@
 #include "entities/point.h"
 #include "entities/ray.h"
 #include "entities/scale_representations.h"
-#include "entities/seen_extents.h"
 #include "entities/viewport.h"
 #include "entities/xline.h"
 #include "geometry/plane.h"

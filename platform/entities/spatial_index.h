@@ -9,6 +9,8 @@
 #include "geometry/point.h"
 #include "graphics/view.h"
 
+class OdDbEntity;
+
 // Calls `found` for entities whose bounding box touches the region, in no particular order, until it returns false. The
 // entities themselves may be outside. Entities without a bounding box (rays, construction lines) are always included.
 void visit(OdDbObjectId block, const ViewPrism& region, const std::function<bool(OdDbObjectId)>& found);
@@ -52,6 +54,12 @@ OdDbObjectIdArray inDrawOrder(OdDbObjectIdArray entities);  // all in the same b
 // Bounding box of all entities that have one: in a block, or of some objects, optionally transformed.
 OdGeExtents3d extentsOf(OdDbObjectId block);
 OdGeExtents3d extentsOf(const OdDbObjectIdArray& ids, const OdGeMatrix3d& turn = {});
+// Bounding boxes in view coordinates. They are tighter than a world bounding box transformed to the view, whose corners
+// would be mostly empty. seenExtentsOf ignores layers that are frozen globally or in the viewport.
+OdGeExtents3d seenExtents(const OdDbEntity& entity, const OdGeMatrix3d& toView);
+OdGeExtents3d seenExtentsOf(OdDbObjectId block, OdDbObjectId viewport, const OdGeMatrix3d& toView);
+// True for references to blocks that contain construction lines, at any depth.
+bool showsBeyondBox(const OdDbEntity& entity);
 bool areApart(const OdGeExtents3d& a, const OdGeExtents3d& b, double slack = 0);
 // Ignores entities on layers that are frozen globally or in the viewport.
 OdGeExtents3d thawedExtentsOf(OdDbObjectId block, OdDbObjectId viewport = {});

@@ -1,7 +1,7 @@
 #include "objects/save_formats.h"
 
 #include "core/path.h"
-#include "database/drawing_file.h"
+#include "database/files/drawing_files.h"
 #include "editor/document.h"
 
 namespace {

@@ -26,7 +26,6 @@
 #include "editor/output.h"
 #include "editor/views.h"
 #include "entities/picture.h"
-#include "entities/seen_extents.h"
 #include "entities/spatial_index.h"
 #include "geometry/screen_axes.h"
 #include "graphics/canvas.h"

@@ -8,7 +8,7 @@
 #include "core/path.h"
 #include "core/units.h"
 #include "database/block_record.h"
-#include "database/drawing_file.h"
+#include "database/files/drawing_files.h"
 #include "database/group.h"
 #include "database/id_mapping.h"
 #include "database/transactions.h"

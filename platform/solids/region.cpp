@@ -21,7 +21,6 @@
 #include "solids/body_text.h"
 #include "solids/draw_edge.h"
 #include "solids/planar_area.h"
-#include "solids/united_area.h"
 
 ODRX_DEFINE(OdDbRegion, OdDbEntity, L"REGION")
 

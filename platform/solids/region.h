@@ -81,3 +81,9 @@ inline bool areCoplanar(const OdGePlane& a, const OdGePlane& b) {
   const OdGeTol tol(pointToleranceAt(a.pointOnPlane()), 1e-8);
   return a.isCoplanarTo(b, tol) || b.isCoplanarTo(a, tol);
 }
+
+// Total area of many regions; overlapping parts count once. Returns nothing if cancelled with Esc.
+std::optional<double> unitedArea(const std::vector<std::unique_ptr<OdDbRegion>>& regions);
+// Unites all regions that are coplanar with `another`, and removes the others from the list. Null if cancelled with
+// Esc.
+std::unique_ptr<OdDbRegion> together(std::vector<OdDbRegion*>& regions, const OdDbRegion& another);

@@ -2,7 +2,6 @@
 #include "windows/device_context.h"
 #include "windows/edit_window.h"
 #include "windows/list_box_window.h"
-#include "windows/list_separator.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"

@@ -97,6 +97,8 @@ class CComboBox : public CWnd {
   void SetPicture(int index, const HBITMAP& picture, int indent = 0) const;
 };
 using CComboBoxEx = CComboBox;
+// Draws a line above this entry, to set off commands such as "Browse..." at the end of the list.
+void addSeparatorAbove(const CComboBox& list, int index);
 
 class CTabCtrl : public CWnd {
  public:

@@ -5,7 +5,7 @@
 #include "app/remembered.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "editor/box_prompt.h"
+#include "editor/input.h"
 #include "prompts/prompts.h"
 
 namespace {

@@ -2,8 +2,8 @@
 #include "array/array_options.h"
 #include "array/expression_input.h"
 #include "core/units.h"
-#include "editor/box_prompt.h"
 #include "editor/coordinates.h"
+#include "editor/input.h"
 #include "editor/kept_point.h"
 #include "editor/refusal.h"
 

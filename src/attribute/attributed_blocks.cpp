@@ -6,7 +6,7 @@
 #include "blocks/dynamic_block.h"
 #include "core/translation.h"
 #include "editor/pick_object.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/block_names.h"

@@ -8,7 +8,7 @@
 #include "core/wildcards.h"
 #include "database/block_record.h"
 #include "editor/pick_object.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/block_names.h"

@@ -6,7 +6,7 @@
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/drawing_file.h"
+#include "database/files/drawing_files.h"
 #include "database/group.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"

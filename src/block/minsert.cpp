@@ -7,7 +7,7 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/block_record.h"
-#include "editor/box_prompt.h"
+#include "editor/input.h"
 #include "editor/kept_point.h"
 #include "editor/session.h"
 #include "prompts/prompts.h"

@@ -8,9 +8,9 @@
 #include "editor/document.h"
 #include "entities/entity.h"
 #include "tables/table.h"
+#include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/file_dialog.h"
-#include "windows/list_separator.h"
 #include "windows/message_box.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "controls/message_dialog.h"
 #include "controls/setup_manager.h"
 #include "database/database.h"
-#include "database/drawing_file.h"
+#include "database/files/drawing_files.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_names.h"
 #include "database/symbol_tables.h"

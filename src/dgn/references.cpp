@@ -7,7 +7,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/drawing_file.h"
+#include "database/files/drawing_files.h"
 #include "database/symbol_names.h"
 #include "dgn/design_underlay.h"
 #include "images/underlay_definition.h"

@@ -13,7 +13,7 @@
 #include "editor/coordinates.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "entities/plane_image.h"
 #include "geometry/tolerances.h"
 #include "prompts/prompts.h"

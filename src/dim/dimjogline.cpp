@@ -7,7 +7,7 @@
 #include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"

@@ -6,7 +6,7 @@
 #include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "editor/refusal.h"
 #include "entities/scale_representations.h"
 #include "prompts/prompts.h"

@@ -1,6 +1,6 @@
 #include "drag/preview_entity.h"
 
-#include "editor/face_pick.h"
+#include "editor/selection.h"
 #include "editor/selection_set.h"
 #include "entities/resumable_loop.h"
 #include "graphics/draw.h"

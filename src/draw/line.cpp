@@ -9,7 +9,6 @@
 #include "draw/touching_line_jig.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
-#include "editor/level_point.h"
 #include "editor/new_entity.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"

@@ -15,7 +15,7 @@
 #include "core/variables.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
-#include "database/drawing_file.h"
+#include "database/files/drawing_files.h"
 #include "database/followed_files.h"
 #include "datalink/link_record.h"
 #include "datalink/linked_ranges.h"

@@ -4,7 +4,7 @@
 #include "core/variables.h"
 #include "editor/input.h"
 #include "editor/output.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "editor/refusal.h"
 #include "editor/selection_preview.h"
 #include "fillet/solid_edges.h"

@@ -7,7 +7,7 @@
 #include "core/variables.h"
 #include "editor/current_space.h"
 #include "editor/pick_object.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "hatch/gradient_settings.h"

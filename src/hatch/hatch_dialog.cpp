@@ -20,7 +20,7 @@
 #include "editor/input_queue.h"
 #include "editor/object_snap.h"
 #include "editor/pick_object.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "editor/prompt_menu.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"

@@ -12,7 +12,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/circle.h"

@@ -19,7 +19,7 @@
 #include "editor/new_entity.h"
 #include "editor/object_snap.h"
 #include "editor/pick_object.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/circle.h"

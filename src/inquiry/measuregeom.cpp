@@ -21,7 +21,6 @@
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "solids/region.h"
-#include "solids/united_area.h"
 
 namespace {
 

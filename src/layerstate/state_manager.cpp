@@ -7,7 +7,7 @@
 #include "core/translation.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
-#include "database/drawing_file.h"
+#include "database/files/drawing_files.h"
 #include "database/styles/layer_states.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"

@@ -5,7 +5,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/drawing_file.h"
+#include "database/files/drawing_files.h"
 #include "database/layout.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"

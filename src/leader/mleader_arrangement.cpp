@@ -3,7 +3,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "graphics/draw.h"
 
 void MLeaderArrangementPreview::add(OdDbObjectId id) {

@@ -3,7 +3,7 @@
 #include "drag/following_drag.h"
 #include "editor/coordinates.h"
 #include "editor/pick_object.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "geometry/measure.h"
 #include "geometry/tolerances.h"
 #include "leader/mleader_arrangement.h"

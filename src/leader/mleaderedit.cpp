@@ -9,7 +9,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/pick_object.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"

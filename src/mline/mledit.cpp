@@ -4,7 +4,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/pick_object.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"

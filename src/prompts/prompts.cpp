@@ -7,7 +7,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/imported_tool.h"
-#include "editor/level_point.h"
+#include "editor/input.h"
 #include "editor/selection.h"
 #include "prompts/name_lists.h"
 #include "windows/replaced_file.h"

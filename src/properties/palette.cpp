@@ -35,7 +35,6 @@
 #include "properties/value_dialogs.h"
 #include "quickcalc/quickcalc.h"
 #include "solids/region.h"
-#include "solids/united_area.h"
 #include "tables/selected_cells.h"
 #include "windows/color_combo_box.h"
 #include "windows/device_context.h"

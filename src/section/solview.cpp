@@ -22,7 +22,6 @@
 #include "editor/object_snap.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
-#include "editor/view_scale_prompt.h"
 #include "editor/views.h"
 #include "entities/plane_image.h"
 #include "entities/spatial_index.h"

@@ -13,8 +13,8 @@
 #include "editor/selection.h"
 #include "solidedit/operands.h"
 #include "solidedit/profile.h"
+#include "solids/region.h"
 #include "solids/solid3d.h"
-#include "solids/united_area.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Selected objects of the commands that combine and cut bodies.
 #pragma once
 #include "database/id.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "editor/selection_set.h"
 #include "solids/modeller.h"
 

@@ -10,7 +10,7 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/pick_object.h"
-#include "editor/preferred_objects.h"
+#include "editor/picking.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/selection_preview.h"

@@ -13,7 +13,6 @@
 #include "tablestyle/table_words.h"
 #include "tablestyle/tablestyle.h"
 #include "windows/controls.h"
-#include "windows/list_separator.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"

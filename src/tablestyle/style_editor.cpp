@@ -18,7 +18,6 @@
 #include "tablestyle/table_words.h"
 #include "text/style_dialog.h"
 #include "windows/controls.h"
-#include "windows/list_separator.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/property_combo_boxes.h"

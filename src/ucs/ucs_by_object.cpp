@@ -3,7 +3,6 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
-#include "editor/face_pick.h"
 #include "editor/input.h"
 #include "editor/object_snap.h"
 #include "editor/output.h"

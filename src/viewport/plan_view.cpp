@@ -6,7 +6,7 @@
 #include "editor/current_ucs.h"
 #include "editor/document.h"
 #include "editor/views.h"
-#include "entities/seen_extents.h"
+#include "entities/spatial_index.h"
 
 OdGePoint2d fitExtentsToView(const OdGeMatrix3d& worldToView, OdGePoint2d window, double margin, const OdGePoint3d& min,
                              const OdGePoint3d& max) {

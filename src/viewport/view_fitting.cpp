@@ -12,7 +12,7 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/views.h"
-#include "entities/seen_extents.h"
+#include "entities/spatial_index.h"
 #include "graphics/view.h"
 
 namespace {

@@ -8,7 +8,7 @@
 
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/drawing_file.h"
+#include "database/files/drawing_files.h"
 #include "database/files/dwg_class_layouts.h"
 #include "database/files/dwg_file.h"
 #include "database/styles/layer_record.h"

@@ -9,8 +9,8 @@
 #include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/drawing_file.h"
 #include "database/filer.h"
+#include "database/files/drawing_files.h"
 #include "entities/line.h"
 
 // Drawings that show the file know it by the time when it was begun.

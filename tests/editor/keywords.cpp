@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "editor/shown_options.h"
-
 TEST(Keywords, MatchWhatUsersType) {
   struct {
     const wchar_t *list, *answer, *word;  // null: no match

@@ -6,8 +6,8 @@
 #include "annotation/hatch.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/drawing_file.h"
 #include "database/filer.h"
+#include "database/files/drawing_files.h"
 #include "database/id_mapping.h"
 
 static std::vector<std::vector<double>> linesIn(const OdDbDatabase& drawing) {

@@ -20,7 +20,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/drawing_file.h"
+#include "database/files/drawing_files.h"
 #include "entities/entity.h"
 #include "entities/line.h"
 #include "entities/mtext.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "database/drawing_file.h"
+#include "database/files/drawing_files.h"
 #include "editor/document.h"
 
 TEST(SaveFormats, AreThoseThatDrawingsCanHave) {

@@ -14,7 +14,6 @@
 #include "geometry/linear2d.h"
 #include "geometry/nurbs2d.h"
 #include "geometry/nurbs3d.h"
-#include "solids/united_area.h"
 #include "tests/entities/drawing_test.h"
 
 namespace {

@@ -3,8 +3,8 @@
 
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/drawing_file.h"
 #include "database/filer.h"
+#include "database/files/drawing_files.h"
 #include "database/summary_info.h"
 #include "entities/line.h"
 #include "table/cell_editing.h"

@@ -10,7 +10,7 @@
 #include "core/scoped_value.h"
 #include "core/translation.h"
 #include "database/draw_order.h"
-#include "database/drawing_file.h"
+#include "database/files/drawing_files.h"
 #include "database/followed_files.h"
 #include "database/references/inside.h"
 #include "database/styles/layer_record.h"
