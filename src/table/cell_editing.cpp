@@ -77,17 +77,16 @@ bool isNumbering(const OdString& text) {
 }
 
 // Aligns numbers and dates to the right, as is usual, unless the cell has an alignment of its own or had a data type
-// before it was filled.
+// before it was filled. Amounts such as "1,250.00" or "3 m²" are stored as text.
 void alignContent(OdDbTable& table, int row, int column, const CellFormat& before) {
   const auto& contents = table.contents(row, column);
-  if (contents.empty() || before.dataType != OdValue::kGeneral) return;
+  if (contents.empty() || contents[0].value.isEmpty() || before.dataType != OdValue::kGeneral) return;
   if (table.ownFormat(row, column).own & CellFormat::kAlignment) return;
-  OdValue value = contents[0].value;
-  if (contents[0].type == TableContent::kField && value.dataType() == OdValue::kString) {
-    // A formula that can't be evaluated yet will also result in a number. The text may contain format codes.
-    if (plainText(value.text()) != unknownField && !value.convertTo(OdValue::kDouble, OdValue::kUnitless)) return;
-  } else if (value.isEmpty() || value.dataType() == OdValue::kString) {
-    return;
+  if (const OdValue& value = contents[0].value; value.dataType() == OdValue::kString) {
+    const OdString text = plainText(value.text());  // a formula that can't be evaluated yet will result in a number
+    AmountText amount;
+    const bool isAmount = parseQuantityText(text, amount) && (amount.symbol.empty() || isUnitText(amount.symbol));
+    if (text != unknownField && (!isAmount || isNumbering(text))) return;
   }
   CellFormat own;
   own.own = CellFormat::kAlignment;
