@@ -31,6 +31,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <charconv>
 
+#include "core/at_start.h"
 #include "core/sandbox.h"
 #include "modeller/model_body.h"
 #include "modeller/shapes.h"
@@ -805,6 +806,9 @@ class Reader {
 
 std::vector<TopoDS_Shape> readBodies(int version, const BodyRecords& records) {
   // Restrict this process before it parses untrusted files.
-  [[maybe_unused]] static const bool isConfined = (limitResources(size_t(4) << 30), enterSandbox({}), true);
+  static const AtStart confinement([] {
+    limitResources(size_t(4) << 30);
+    enterSandbox({});
+  });
   return Reader(version, records).bodies();
 }
