@@ -326,8 +326,51 @@ static OdResult toDimensionValue(OdDbDatabase& drawing, const DimensionVariable&
   }
 }
 
-OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& value) {
+// Converts a value to the kind of the variable at `i` and stores it there.
+static OdResult store(const OdResBuf& value, int i, OdDbDatabase& drawing, DrawingState& state) {
+  const HeaderVariable& variable = headerVariables()[i];
+  // Rejects invalid values from files, using the rules of the system variable.
+  if (const SystemVariable* known = findVariable(variable.name); known && variable.kind <= HeaderKind::kPoint) {
+    OdResBuf given(known->type, value.value);
+    if (!known->convert(given)) return eInvalidInput;
+  }
+  const bool isHeight = std::wstring_view(variable.name).ends_with(L"ELEVATION");
+  if (!hasRoomAt(isHeight ? OdGePoint3d(0, 0, value.real()) : value.point())) return eOutOfRange;
   const bool isText = std::holds_alternative<OdString>(value.value);
+  switch (variable.kind) {
+    case HeaderKind::kShort:
+      if (!isNumber(value)) return eInvalidInput;
+      state.setHeader(i, value.integer());
+      break;
+    case HeaderKind::kReal:
+      if (!isNumber(value)) return eInvalidInput;
+      state.setHeader(i, value.real());
+      break;
+    case HeaderKind::kText:
+      if (!isText) return eInvalidInput;
+      state.setHeader(i, value.text());
+      break;
+    case HeaderKind::kPoint:
+      if (!std::holds_alternative<OdGePoint3d>(value.value)) return eInvalidInput;
+      state.setHeader(i, value.point());
+      break;
+    case HeaderKind::kColor: {
+      OdCmColor color;
+      if (!colorOf(isText ? value.text() : formatText(L"%d", value.integer()), color)) return eInvalidInput;
+      state.setHeader(i, color);
+      break;
+    }
+    default: {
+      const OdDbObjectId id = findByName(drawing, variable.kind, value.text());
+      if (!id && !value.text().empty()) return eKeyNotFound;
+      if (!id && *variable.initial) return eInvalidInput;
+      state.setHeader(i, id);
+    }
+  }
+  return eOk;
+}
+
+OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& value) {
   if (equalNoCase(name, L"CTAB")) return setCurrentLayout(getLayoutDictionary()->getAt(value.text()));
   if (equalNoCase(name, L"CVPORT")) return setActiveViewportNumber(int(value.integer()));
   if (equalNoCase(name, L"TILEMODE") && isNumber(value)) return setTilemode(value.integer() != 0);
@@ -350,46 +393,7 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
     return eOk;
   }
   const int i = findHeaderVariable(name);
-  if (i < 0) return eKeyNotFound;
-  const HeaderVariable& variable = headerVariables()[i];
-  // Rejects invalid values from files, using the rules of the system variable.
-  if (const SystemVariable* known = findVariable(name); known && variable.kind <= HeaderKind::kPoint) {
-    OdResBuf given(known->type, value.value);
-    if (!known->convert(given)) return eInvalidInput;
-  }
-  const bool isHeight = std::wstring_view(variable.name).ends_with(L"ELEVATION");
-  if (!hasRoomAt(isHeight ? OdGePoint3d(0, 0, value.real()) : value.point())) return eOutOfRange;
-  switch (variable.kind) {
-    case HeaderKind::kShort:
-      if (!isNumber(value)) return eInvalidInput;
-      state_->setHeader(i, value.integer());
-      break;
-    case HeaderKind::kReal:
-      if (!isNumber(value)) return eInvalidInput;
-      state_->setHeader(i, value.real());
-      break;
-    case HeaderKind::kText:
-      if (!isText) return eInvalidInput;
-      state_->setHeader(i, value.text());
-      break;
-    case HeaderKind::kPoint:
-      if (!std::holds_alternative<OdGePoint3d>(value.value)) return eInvalidInput;
-      state_->setHeader(i, value.point());
-      break;
-    case HeaderKind::kColor: {
-      OdCmColor color;
-      if (!colorOf(isText ? value.text() : formatText(L"%d", value.integer()), color)) return eInvalidInput;
-      state_->setHeader(i, color);
-      break;
-    }
-    default: {
-      const OdDbObjectId id = findByName(*this, variable.kind, value.text());
-      if (!id && !value.text().empty()) return eKeyNotFound;
-      if (!id && *variable.initial) return eInvalidInput;
-      state_->setHeader(i, id);
-    }
-  }
-  return eOk;
+  return i < 0 ? eKeyNotFound : store(value, i, *this, *state_);
 }
 
 // ---- Access through functions ----
