@@ -1,4 +1,5 @@
 #include "automatic_backup.h"
+#include "core/find_files.h"
 
 #include <fcntl.h>
 #include <signal.h>
@@ -15,6 +16,7 @@
 #include "core/child_process.h"
 #include "core/displayed_path.h"
 #include "core/file_time.h"
+#include "core/find_files.h"
 #include "core/memory_budget.h"
 #include "core/path.h"
 #include "core/profile.h"

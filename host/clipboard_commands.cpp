@@ -10,6 +10,7 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "core/write_file.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/external_references.h"

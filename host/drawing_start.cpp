@@ -1,6 +1,8 @@
 #include "drawing_start.h"
+#include "core/find_files.h"
 
 #include "core/displayed_path.h"
+#include "core/find_files.h"
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/units.h"

@@ -1,4 +1,5 @@
 #include "drawings.h"
+#include "core/write_file.h"
 
 #include <unistd.h>
 
@@ -21,6 +22,7 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "core/write_file.h"
 #include "core/writing_failed.h"
 #include "database/external_references.h"
 #include "database/filer.h"
@@ -430,7 +432,7 @@ static OdString warningBeforeSaving(const SavePlan& plan) {
   const OdString ownPath = plan.document->fileName(), place = displayedTarget(inOneLine(plan.name));
   const KnownFile& file = knownFile(*plan.document->database());
   FileLock* const lock = file.lock.get();
-  const bool isOwn = lock && isSamePath(path, ownPath);
+  const bool isOwn = lock && plan.isOwnFile;
   if (isOwn && file.isReadInPart) {
     return formatText(isDwgFile(path) ? Text{0, L"Not all of %s could be read."}
                                       : Text{0, L"%s was damaged, and not all of it could be read."},
@@ -470,16 +472,16 @@ SavePlan planSaving(KvApDocument* document, const OdString& name, ChosenVersion 
   plan.problem = problemWithName(plan, version);
   if (!plan.problem.empty()) return plan;
   wouldReplace(plan.path);  // saving will fail if another program changes the file from now on
+  plan.isOwnFile = isSamePath(plan.path, document->fileName());
   plan.warning = warningBeforeSaving(plan);
-  const bool isOwn = isSamePath(plan.path, document->fileName());
-  plan.isVersionChosen = version || (isOwn && knownFile(drawing).isVersionChosen);
+  plan.isVersionChosen = version || (plan.isOwnFile && knownFile(drawing).isVersionChosen);
   const SaveFormat usual = usualFormatOf(plan), chosen{usual.isDxf, version.value_or(usual.version)};
   const FittingFormat fitting =
       plan.isVersionChosen ? FittingFormat{chosen, lostIn(drawing, chosen)} : formatThatHolds(drawing, usual);
   plan.format = fitting.format;
   plan.lost = fitting.lost;
   plan.whyNewer = fitting.whyNewer;
-  if (isInWindow() && isOwn && !plan.lost.empty() && plan.format.version < usual.version)
+  if (isInWindow() && plan.isOwnFile && !plan.lost.empty() && plan.format.version < usual.version)
     plan.problem = formatText(Text{0, L"%s is the current drawing, and %s. Save the copy under another name."},
                               fileName(plan.path), plan.lost);
   return plan;
@@ -491,16 +493,16 @@ SaveResult save(const SavePlan& plan) {
   OdDbDatabase& drawing = *document->database();
   KnownFile& file = knownFile(drawing);
   const OdString pathBefore = document->fileName();
-  const bool isSameFile = isSamePath(plan.path, pathBefore), isRecovered = isRecoveryFile(pathBefore);
+  const bool isRecovered = isRecoveryFile(pathBefore);
   const bool wasUnsaved = isRecovered || hasUnsavedWork(document);
-  if (isSameFile && file.lock && file.lock->isGone())
+  if (plan.isOwnFile && file.lock && file.lock->isGone())
     kvutPrintf(Text{0, L"\n%s has been moved or deleted since it was opened."}, document->title());
   allowTexts(plan.path, drawing);
   MovedDrawing moved(drawing, plan.path);
   drawing.setTimes(drawing.tdcreate(), OdDbDate::now(), drawing.tdindwg(), drawing.tdusrtimer());
   // Fields may contain the date or file name. In a new file, they get the values that they will have when it is opened.
   constexpr auto asOpened = FieldMoment(kWhenSaved | kWhenOpened | kWhenRegenerated);
-  updateTextFields(drawing, isSameFile ? kWhenSaved : asOpened);
+  updateTextFields(drawing, plan.isOwnFile ? kWhenSaved : asOpened);
   if (!plan.format.isDxf) setThumbnailFromView(drawing);
   // Set before writing, as observers of the save may write the file again. `moved` restores it after a failure.
   drawing.setOriginalFile(drawing.originalFileName(), plan.format.version);
@@ -517,7 +519,8 @@ SaveResult save(const SavePlan& plan) {
   file.lost = wasUnsaved && (isInWindow() || isRecovered || leftOut) ? plan.lost : OdString();
   ChangeRecord::instance().markSaved(&drawing);
   if (AutomaticBackup* work = AutomaticBackup::current()) work->forget(&drawing);
-  if (isRecovered && !isSameFile && file.lost.empty() && !wasReadInPart) AutomaticBackup::removeLeftOver(pathBefore);
+  if (isRecovered && !plan.isOwnFile && file.lost.empty() && !wasReadInPart)
+    AutomaticBackup::removeLeftOver(pathBefore);
   if (!plan.whyNewer.empty())
     kvutPrintf(Text{0, L"\n%s was saved as version %s, since %s."}, fileName(plan.path),
                nameOfVersion(plan.format.version), plan.whyNewer);

@@ -28,6 +28,7 @@ struct SavePlan {
   OdString name;  // as given by the user, with an extension
   OdString path;  // absolute
   SaveFormat format{};
+  bool isOwnFile = false;  // the drawing's present one
   bool isVersionChosen = false;
   OdString lost{};      // what the file can't hold: "version R12 cannot hold the sheet Second"
   OdString whyNewer{};  // what the drawing's own version can't hold, if the format is a newer one

@@ -11,6 +11,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/work_folders.h"
+#include "core/write_file.h"
 #include "database/files/drawing_files.h"
 #include "database/followed_files.h"
 #include "database/known_file.h"
@@ -189,7 +190,7 @@ static void printSimplifications(const SavePlan& plan, bool isNewFile) {
 
 // Returns whether the file was written.
 static bool saveAndReport(const SavePlan& plan) {
-  const bool isNewFile = !isSamePath(plan.path, plan.document->fileName());
+  const bool isNewFile = !plan.isOwnFile;
   constexpr int manyObjects = 200000;  // saving them takes about a second
   if (plan.document->database()->objectIds().length() > manyObjects)
     printImmediately(formatText(Text{0, L"\nSaving %s …"}, fileName(plan.path)));
@@ -213,7 +214,7 @@ static bool mayReplace(const SavePlan& plan) {
   if (!plan.problem.empty()) return true;  // saving reports the problem
   const OdString& path = plan.name;
   OdString danger = plan.warning;
-  const bool isOther = fileExists(path) && !isSamePath(path, plan.document->fileName());
+  const bool isOther = fileExists(path) && !plan.isOwnFile;
   if (isOther) {
     const OdString lost = plan.lost.empty() ? OdString() : OdString(Text{0, L", and "}) + plan.lost;
     danger = formatText(L"%s %s", formatText(Text{0, L"%s exists%s."}, replacedFile(path), lost), danger).trim();

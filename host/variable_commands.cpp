@@ -26,8 +26,8 @@ static OdString shownAngle(const SystemVariable& variable, double radians) {
   return angleText(radians, style);
 }
 
-// Always decimal, never in feet, since many variables are factors.
-static OdString shownNumber(double value) { return plainNumber(value, 8); }
+// Numbers are always decimal, never in feet, since many variables are factors.
+constexpr int decimals = 8;
 
 // Whether the value is a character code.
 static bool isCharacter(const SystemVariable& variable) { return OdString(variable.name) == L"DIMDSEP"; }
@@ -40,12 +40,12 @@ static OdString shownValue(const SystemVariable& variable, const OdResBuf& value
     case RTLONG:
       return formatText(L"%d", value.integer());
     case RTREAL:
-      return shownNumber(value.real());
+      return plainNumber(value.real(), decimals);
     case RTPOINT:
     case RT3DPOINT: {
       const OdGePoint3d p = value.point();
-      const OdString xy = shownNumber(p.x) + L"," + shownNumber(p.y);
-      return value.type == RTPOINT ? xy : OdString(xy + L"," + shownNumber(p.z));
+      const OdString xy = plainNumber(p.x, decimals) + L"," + plainNumber(p.y, decimals);
+      return value.type == RTPOINT ? xy : OdString(xy + L"," + plainNumber(p.z, decimals));
     }
     default:
       return L"\"" + value.text() + L"\"";
@@ -137,7 +137,7 @@ static OdString whatItTakes(const SystemVariable& variable) {
   if (variable.rule == VariableRule::kColor) return OdString(Text{0, L"a color"}) + orPoint;
   if (variable.rule == VariableRule::kTransparency) return OdString(Text{0, L"ByLayer, ByBlock or 0 to 90"}) + orPoint;
   const auto shown = [&](double limit) {
-    return variable.rule == VariableRule::kAngle ? shownAngle(variable, limit) : shownNumber(limit);
+    return variable.rule == VariableRule::kAngle ? shownAngle(variable, limit) : plainNumber(limit, decimals);
   };
   if (limited) return formatText(Text{0, L"values from %s to %s"}, shown(variable.lowest), shown(variable.highest));
   if (variable.lowest > 0) return Text{0, L"values above zero"};

@@ -3,6 +3,7 @@
 #include "core/path.h"
 #include "core/run_mode.h"
 #include "core/translation.h"
+#include "core/write_file.h"
 #include "core/writing_failed.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"

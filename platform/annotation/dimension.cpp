@@ -49,11 +49,10 @@ OdDbObjectId makeBlock(OdDbDatabase& database) {
 
 }  // namespace
 
-const bool OdDbDimension::registered_ = [] {
+const AtStart OdDbDimension::registered_([] {
   makeAnnotative(OdDbDimension::desc());
   addDefaultContents(completeBlocks);
-  return true;
-}();
+});
 
 // ---- Geometry ----
 

@@ -4,6 +4,7 @@
 #pragma once
 #include "annotation/breakable_look.h"
 #include "annotation/dimension_overrides.h"
+#include "core/at_start.h"
 #include "database/follow_up.h"
 #include "geometry/point_in_plane.h"
 
@@ -186,7 +187,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   OdResult movePoints(const OdArray<int>& indices, const OdGeVector3d& offset, bool byHand);
   void storeParts(const OdDbEntityArray& parts);
   static void completeBlocks(OdDbDatabase* database);
-  static const bool registered_;
+  static const AtStart registered_;
 
   // The block belongs to this dimension only, so it isn't copied.
   struct OwnBlock {

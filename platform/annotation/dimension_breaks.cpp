@@ -15,6 +15,7 @@
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "entities/curve_geometry.h"
+#include "entities/intersect.h"
 #include "entities/line.h"
 #include "entities/snap_region.h"
 #include "geometry/curve3d.h"

@@ -19,11 +19,10 @@
 
 ODRX_DEFINE(OdDbLeader, OdDbCurve, L"LEADER")
 
-const bool OdDbLeader::registered_ = [] {
+const AtStart OdDbLeader::registered_([] {
   makeAnnotative(desc());
   addDefaultContents(completeLinks);
-  return true;
-}();
+});
 
 // ---- Vertices ----
 

@@ -1,6 +1,7 @@
 // Leaders: lines with an arrowhead that connect a text, tolerance or block to the object that it describes.
 #pragma once
 #include "annotation/dimension_overrides.h"
+#include "core/at_start.h"
 #include "database/follow_up.h"
 #include "entities/curve.h"
 
@@ -81,7 +82,7 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   OdGePoint3dArray fullPath() const;  // the vertices, plus the hook line and the line under the text
   OdDbEntityArray parts() const;
   static void completeLinks(OdDbDatabase* database);
-  static const bool registered_;
+  static const AtStart registered_;
 
   std::vector<OdGePoint3d> vertices_;
   OdGeVector3d normal_{0, 0, 1}, horizontal_{1, 0, 0}, offset_, blockOffset_;

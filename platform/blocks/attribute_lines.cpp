@@ -3,7 +3,6 @@
 #include "blocks/attribute.h"
 #include "core/at_start.h"
 #include "database/database.h"
-#include "database/drawing_state.h"
 #include "database/field_guard.h"
 #include "database/files/file_filer.h"
 #include "database/objects_of_class.h"

@@ -21,6 +21,7 @@
 #include "entities/block_extents_cache.h"
 #include "entities/display.h"
 #include "entities/facts.h"
+#include "entities/intersect.h"
 #include "entities/mline.h"
 #include "entities/mtext.h"
 #include "entities/non_uniform_copy.h"

@@ -2,6 +2,7 @@
 // actual boundary is in an xrecord of the clip's extension dictionary, with a copy of that outline.
 #include "blocks/block_reference.h"
 #include "blocks/spatial_filter.h"
+#include "core/at_start.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -145,8 +146,10 @@ void storeOutlines(OdDbDatabase& drawing, OdDb::DwgVersion, bool) {
   }
 }
 
-[[maybe_unused]] const bool isSet =
-    (addDefaultContents(recognize), exportPreparations().push_back(storeOutlines), true);
+const AtStart registered([] {
+  addDefaultContents(recognize);
+  exportPreparations().push_back(storeOutlines);
+});
 
 }  // namespace
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/find_files.h"
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/text_file.h"

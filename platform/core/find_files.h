@@ -2,6 +2,8 @@
 #pragma once
 #include "core/path.h"
 
+// Full paths that match the wildcards * and ? in the last name, sorted by name.
+std::vector<OdString> findFiles(std::wstring_view pattern);
 // Whether a folder contains this name. Cached for the current search round, since drawings name thousands of fonts.
 bool isInFolder(const OdString& folder, const OdString& name);
 // Keeps as many of the path's last folders as match an existing file below `folder`: "xref\a.dxf" for

@@ -10,6 +10,7 @@
 #include "core/equivalent_names.h"
 #include "core/names_on_disk.h"
 #include "core/network_disk.h"
+#include "core/write_file.h"
 
 namespace fs = std::filesystem;
 using namespace paths;

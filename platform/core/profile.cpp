@@ -10,6 +10,7 @@
 #include "core/network_disk.h"
 #include "core/temporary_folder.h"
 #include "core/translation.h"
+#include "core/write_file.h"
 
 namespace {
 

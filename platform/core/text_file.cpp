@@ -5,6 +5,7 @@
 
 #include "core/code_page.h"
 #include "core/path.h"
+#include "core/write_file.h"
 
 static OdString& chosenPage() {
   static OdString page;

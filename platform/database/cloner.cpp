@@ -513,7 +513,8 @@ bool Cloner::comesByPointer(OdDbObjectId id) const {
   // The root dictionary contains properties and settings besides other dictionaries.
   if (objectAs<OdDbDictionary>(place)) {
     const bool isDictionary = source->isKindOf(OdDbDictionary::desc());
-    if (reference_ && !isDictionary && !isStyle(*source) && !isSharedWithReferences(id)) return false;
+    if (purpose_ == Purpose::kForReference && !isDictionary && !isStyle(*source) && !isSharedWithReferences(id))
+      return false;
     return place != from_.getNamedObjectsDictionaryId() || isDictionary;
   }
   if (!objectAs<OdDbSymbolTable>(place) || !source->isKindOf(OdDbSymbolTableRecord::desc())) return false;
@@ -533,7 +534,7 @@ OdDbObjectId Cloner::usualMaterial(OdDbObjectId id) const {
 // Copies an object that others refer to, with the tables or dictionaries that contain it. Entities are only
 // copied if that was requested.
 ResumableTask Cloner::copyDependency(OdDbObjectId id) {
-  if (const OdDbObjectId usual = reference_ ? usualMaterial(id) : OdDbObjectId()) {
+  if (const OdDbObjectId usual = purpose_ == Purpose::kForReference ? usualMaterial(id) : OdDbObjectId()) {
     mapping_.assign({id, usual, false, false, false});
     co_return;
   }
@@ -543,7 +544,7 @@ ResumableTask Cloner::copyDependency(OdDbObjectId id) {
     path.push_back(id);
   }
   OdDbObjectId place = equivalentOf(id);
-  if (reference_ && !path.empty() && place == to_.getNamedObjectsDictionaryId() &&
+  if (purpose_ == Purpose::kForReference && !path.empty() && place == to_.getNamedObjectsDictionaryId() &&
       !isSharedWithReferences(path.front()))
     place = definitionsOfReference(reference_, true);
   for (; place && !path.empty(); path.pop_back()) {

@@ -235,8 +235,8 @@ class OdDbDatabase : public OdRxObject {
   // ---- Files ----
   // Path last read from or saved to; empty if the drawing was never saved.
   const OdString& getFilename() const;
-  const OdString& originalFileName() const;
-  int originalFileVersion() const;  // an OdDb::DwgVersion
+  const OdString& originalFileName() const;  // the file it was read from, also after saving elsewhere
+  int originalFileVersion() const;           // an OdDb::DwgVersion
   void setFilename(const OdString& path);
   void setOriginalFile(const OdString& path, int version);
   const std::vector<uint8_t>& thumbnailBitmap() const;  // packed bitmap; empty if there is none
@@ -247,8 +247,8 @@ class OdDbDatabase : public OdRxObject {
   OdResult setCurrentLayout(OdDbObjectId layout);
 
   // Reads a file into an empty database. Errors: eFileNotFound, eFileAccessErr, eNotADrawing, or eInvalidInput
-  // if nothing can be read. For a damaged file, `problem` describes what was skipped. database/drawing_file.h
-  // reads and writes all formats.
+  // if nothing can be read. For a damaged file, `problem` describes what was skipped.
+  // database/files/drawing_files.h reads and writes all formats.
   OdResult readDwgFile(const OdString& path, OdString* problem = nullptr);
   OdResult dxfIn(const OdString& path, OdString* problem = nullptr);
   // Writes atomically: the existing file is only replaced once the new one is complete, and is optionally kept as

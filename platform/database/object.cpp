@@ -6,7 +6,6 @@
 #include "database/filer.h"
 #include "database/hand_over.h"
 #include "database/object_access.h"
-#include "database/temporary_object.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbObject, OdGiDrawable)
 

@@ -8,6 +8,7 @@
 #include "core/units.h"
 #include "core/user_break.h"
 #include "core/variables.h"
+#include "core/write_file.h"
 #include "database/database.h"
 #include "database/follow_up.h"
 #include "database/undoable_state.h"
@@ -388,7 +389,10 @@ void kvedMenuMacro(const OdString& macro) {
 void kvedPostCommandPrompt() { showPrompt(Text{0, L"\nCommand: "}); }
 
 bool wasLeftOpen() { return session().wasLeftOpen; }
-bool lmutads::isCalledLispOrArx() { return session().byProgram(); }
+bool lmutads::isCalledLispOrArx() {
+  const auto& running = session().running;
+  return !running.empty() && running.back().byProgram;
+}
 bool kvedInitDialog(bool request) {
   if (request) return session().dialogRequested = true;
   return std::exchange(session().dialogRequested, false);

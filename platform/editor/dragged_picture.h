@@ -4,7 +4,7 @@
 #pragma once
 #include <optional>
 
-#include "entities/gradual_drawing.h"
+#include "entities/picture.h"
 #include "geometry/matrix.h"
 #include "graphics/hairline.h"
 #include "graphics/view.h"

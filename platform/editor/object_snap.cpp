@@ -14,6 +14,7 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/faces_in_front.h"
+#include "entities/intersect.h"
 #include "entities/mline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"

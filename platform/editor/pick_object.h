@@ -49,3 +49,16 @@ Picked pickSet(const SelectionQuestion& question, const std::function<bool(Selec
 // blocks and through the viewports of a sheet.
 Picked pickSegment(const ObjectQuestion& question, const std::function<bool(lmutads::PickedGeometry&)>& accepts,
                    lmutads::PickedGeometry& picked, bool inBlocks = true);
+
+// RAII guard for commands that accept either an object or a point: if the user clicks an empty place, pickObject
+// returns kMissed without an error, and the command uses the point, e.g. as the corner of a window.
+class AcceptEmptyPick {
+ public:
+  AcceptEmptyPick();
+  ~AcceptEmptyPick();
+  AcceptEmptyPick(const AcceptEmptyPick&) = delete;
+  static bool isActive();
+
+ private:
+  const bool before_;
+};

@@ -12,7 +12,6 @@
 #include "database/reactors.h"
 #include "database/slot.h"
 #include "database/styles/layer_record.h"
-#include "editor/accept_empty_pick.h"
 #include "editor/clipped_viewports.h"
 #include "editor/command_run.h"
 #include "editor/command_stack.h"
@@ -21,6 +20,7 @@
 #include "editor/groups.h"
 #include "editor/kept_point.h"
 #include "editor/output.h"
+#include "editor/pick_object.h"
 #include "editor/picking.h"
 #include "editor/point_prompt.h"
 #include "editor/selection_preview.h"
@@ -229,10 +229,6 @@ SelectionSet stillThere(SelectionSet set) {
 }  // namespace
 
 void setErrno(int reason) { lmutads::setVar(L"ERRNO", reason, true); }
-static bool acceptsEmptyPick = false;
-AcceptEmptyPick::AcceptEmptyPick() : before_(std::exchange(acceptsEmptyPick, true)) {}
-AcceptEmptyPick::~AcceptEmptyPick() { acceptsEmptyPick = before_; }
-bool AcceptEmptyPick::isActive() { return acceptsEmptyPick; }
 
 void reportMiss() {
   if (AcceptEmptyPick::isActive()) return;

@@ -124,7 +124,6 @@ struct EditorSession {
   ReactorList<KvEdSSGetFilter> selectionFilters;
 
   bool isBusy() const { return !running.empty() || !programs.empty() || evaluating; }
-  bool byProgram() const { return !running.empty() && running.back().byProgram; }
 };
 
 // Session of the current document. If no document is open, there is still a session without a drawing.

@@ -1,8 +1,8 @@
 // Intersection of entities: both are converted to plain curves, which are intersected in pairs.
 #include <map>
 
-#include "entities/crossed_curve.h"
 #include "entities/curve_zeros.h"
+#include "entities/intersect.h"
 #include "entities/segmented_curve.h"
 #include "entities/snap_region.h"
 #include "entities/straight.h"

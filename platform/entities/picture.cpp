@@ -14,7 +14,6 @@
 #include "entities/display.h"
 #include "entities/drawing_context.h"
 #include "entities/drawing_task.h"
-#include "entities/gradual_drawing.h"
 #include "entities/light.h"
 #include "entities/shadows.h"
 #include "entities/spatial_index.h"

@@ -1,6 +1,7 @@
 // Renders drawings to pixels or pages. The window, thumbnails, previews and plots all use these functions.
 #pragma once
 #include "database/id.h"
+#include "entities/resumable_loop.h"
 #include "graphics/hairline.h"
 #include "graphics/pixels.h"
 #include "graphics/renderer.h"
@@ -40,6 +41,19 @@ class ProgressivePicture {
  private:
   struct Work;
   std::unique_ptr<Work> work_;
+};
+// Draws a large drawable, such as a block with many entities, in time slices.
+class GradualDrawing {
+ public:
+  // Continues where the last call stopped. The caller must pass the same picture, view and drawable until this returns
+  // true, which means that everything is drawn.
+  bool drawMore(Pixels& picture, const OdGsView& view, const OdGiDrawable& drawable, double milliseconds,
+                uint32_t background = 0xFF000000);
+
+ private:
+  DrawingPosition place_;
+  std::unique_ptr<Canvas> canvas_;
+  bool isTold_ = false;  // everything has been sent to the canvas, which may still have to paint some of it
 };
 // For dialogs: finishes the picture or stops after a second, because nested blocks may contain billions of objects.
 Pixels quickPicture(ProgressivePicture picture);

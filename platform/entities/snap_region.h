@@ -55,8 +55,5 @@ bool mayOfferSnaps(const OdGeExtents3d& box);  // fast check of a bounding box f
 void keepUnderCursor(std::span<OdArray<std::unique_ptr<OdGeCurve3d>>> curvesOfObjects);
 // The same for curves that are only used for intersections: of splines keeps just the spans under the cursor.
 void keepToCross(std::span<OdArray<std::unique_ptr<OdGeCurve3d>>> curvesOfObjects);
-// Appends the intersections of two objects' curves. With `screen` also apparent intersections as seen along its normal.
-void addMeetings(const OdArray<std::unique_ptr<OdGeCurve3d>>& own, const OdArray<std::unique_ptr<OdGeCurve3d>>& others,
-                 const OdGePlane* screen, OdGePoint3dArray& points);
 // Appends the corners of a closed outline whose edges are near the cursor, for images.
 void offerCorners(std::span<const OdGePoint3d> closedOutline, OdGePoint3dArray& points);

@@ -9,6 +9,7 @@
 #include "core/path.h"
 #include "core/scoped_value.h"
 #include "core/user_break.h"
+#include "core/write_file.h"
 #include "geometry/clip_boundary.h"
 #include "geometry/polygon.h"
 #include "graphics/cut.h"

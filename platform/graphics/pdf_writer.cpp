@@ -11,6 +11,7 @@
 #include <ctime>
 
 #include "core/path.h"
+#include "core/write_file.h"
 #include "graphics/image_file.h"
 #include "graphics/truetype.h"
 

@@ -11,11 +11,6 @@
 #include "graphics/text_style.h"
 #include "graphics/view.h"
 
-const LayerLook& OdGiContext::layer(OdDbObjectId) const {
-  static const LayerLook zero;
-  return zero;
-}
-
 static const OdGiContext& plainContext() {
   static const OdGiContext context;
   return context;

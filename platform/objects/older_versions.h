@@ -9,7 +9,8 @@ OdString kindsOf(const OdDbObjectIdArray& ids);
 // Lists features other than entities that files of that version can't store: "lineweights, transparency". This
 // program restores layers completely, but other programs don't see all of their properties.
 OdString featuresLostInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withLayers = true);
-// Number of entities that the file would leave out. `which` and `simpler`: see countLeftOut in database/drawing_file.h.
+// Number of entities that the file would leave out. `which` and `simpler`: see countLeftOut in
+// database/files/drawing_files.h.
 int countLeftOut(OdDbDatabase& drawing, SaveFormat format, OdDbObjectIdArray* which = nullptr,
                  OdDbObjectIdArray* simpler = nullptr);
 // Describes what the file would leave out: "the sheet Second and 1 object (Raster image)". `simpler` gets the objects

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "core/path.h"
+#include "core/write_file.h"
 
 const OdString* XmlElement::find(std::wstring_view attribute) const {
   for (const auto& [name, value] : attributes)

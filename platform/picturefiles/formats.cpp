@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "core/path.h"
+#include "core/write_file.h"
 #include "picturefiles/own_formats.h"
 
 namespace {

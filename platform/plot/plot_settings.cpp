@@ -1,5 +1,6 @@
 #include "plot/plot_settings.h"
 
+#include "core/find_files.h"
 #include "core/path.h"
 #include "database/database.h"
 #include "database/layout.h"

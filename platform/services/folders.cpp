@@ -9,6 +9,7 @@
 #include "core/missing_files.h"
 #include "core/profile.h"
 #include "core/translation.h"
+#include "core/write_file.h"
 #include "database/database.h"
 #include "database/files/support_files.h"
 #include "database/followed_files.h"

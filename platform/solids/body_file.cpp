@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "core/path.h"
+#include "core/write_file.h"
 #include "database/database.h"
 #include "database/insertion_units.h"
 #include "solids/body_output.h"

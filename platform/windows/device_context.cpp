@@ -1,6 +1,8 @@
 #include "windows/device_context.h"
 
-#include "windows/glyphs.h"
+#include <cairo.h>
+
+#include "windows/font.h"
 #include "windows/user_input.h"
 
 static bool dark;

@@ -5,11 +5,13 @@
 
 #include "core/displayed_path.h"
 #include "core/file_time.h"
+#include "core/find_files.h"
 #include "core/network_disk.h"
 #include "core/run_mode.h"
 #include "core/sort_order.h"
 #include "core/translation.h"
 #include "core/work_folders.h"
+#include "core/write_file.h"
 #include "windows/controls.h"
 #include "windows/list_view.h"
 #include "windows/message_box.h"

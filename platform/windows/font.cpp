@@ -7,7 +7,6 @@
 #include <mutex>
 
 #include "graphics/text_shape.h"
-#include "windows/glyphs.h"
 
 namespace {
 

@@ -26,6 +26,9 @@ FontMetrics fontMetrics(const CFont& font);
 inline CSize GetDialogBaseUnits() { return {7, 14}; }  // 4 horizontal or 8 vertical dialog units, in pixels
 // Size of a single line. "&" is not interpreted. An empty text has width 0.
 CSize textExtent(const CFont& font, std::wstring_view text);
+// Draws a single line on a canvas of the cairo library. For drawing code only; windows use CDC::DrawText.
+typedef struct _cairo cairo_t;
+void showLetters(cairo_t* canvas, const CFont& font, double x, double baseline, std::wstring_view text);
 // Wraps text to a width. Chinese text can break at any character, other text at spaces; words that are too long break
 // anywhere.
 std::vector<OdString> wrapText(const CFont& font, std::wstring_view text, int width);

@@ -4,7 +4,6 @@
 
 #include "windows/controls.h"
 #include "windows/list_view_window.h"
-#include "windows/long_list.h"
 
 namespace {
 

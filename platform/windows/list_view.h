@@ -78,3 +78,7 @@ class CListCtrl : public CWnd {
   void SetImageList(const CImageList& images) const;
   void SetRowHeight(int height) const;
 };
+
+// For very many rows, whose texts are computed only when they are visible: replaces all rows. `textsOf` is called
+// whenever a row is drawn, until the list is refilled.
+void showRows(const CListCtrl& list, int count, std::function<std::vector<OdString>(int row)> textsOf);

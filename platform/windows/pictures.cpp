@@ -6,7 +6,7 @@
 
 #include "core/path.h"
 #include "windows/device_context.h"
-#include "windows/glyphs.h"
+#include "windows/font.h"
 #include "windows/screen.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include "core/displayed_path.h"
 #include "core/path.h"
 #include "core/translation.h"
+#include "core/write_file.h"
 #include "database/database.h"
 #include "database/followed_files.h"
 

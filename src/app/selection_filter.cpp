@@ -4,7 +4,7 @@
 #include "app/command_services.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "database/temporary_object.h"
+#include "database/object.h"
 #include "editor/document.h"
 
 CCommandSSGetFilterReactor::CCommandSSGetFilterReactor(RxCommand* owner) : owner_(owner) {

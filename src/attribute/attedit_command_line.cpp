@@ -16,7 +16,6 @@
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
 #include "drag/markers.h"
-#include "editor/accept_empty_pick.h"
 #include "editor/color_prompt.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"

@@ -2,6 +2,7 @@
 
 #include "core/displayed_path.h"
 #include "core/translation.h"
+#include "core/write_file.h"
 #include "database/files/drawing_files.h"
 #include "editor/document.h"
 #include "objects/older_versions.h"

@@ -5,6 +5,7 @@
 #include "convert/setup_dialogs.h"
 #include "core/displayed_path.h"
 #include "core/failures.h"
+#include "core/write_file.h"
 #include "core/writing_failed.h"
 #include "editor/output.h"
 #include "services/folders.h"

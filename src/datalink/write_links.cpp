@@ -2,6 +2,7 @@
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/translation.h"
+#include "core/write_file.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/external_references.h"

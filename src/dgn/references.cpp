@@ -4,6 +4,7 @@
 #include "core/path.h"
 #include "core/scoped_value.h"
 #include "core/translation.h"
+#include "core/write_file.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"

@@ -1,7 +1,7 @@
 #include "drag/drawn_polyline.h"
 
 #include "app/command_services.h"
-#include "database/temporary_object.h"
+#include "database/object.h"
 
 CKvCustomPLine::CKvCustomPLine() {
   auto polyline = std::make_unique<OdDbPolyline>();

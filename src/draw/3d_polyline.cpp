@@ -2,7 +2,7 @@
 #include "app/command_services.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "database/temporary_object.h"
+#include "database/object.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/new_entity.h"

@@ -2,6 +2,7 @@
 #include "core/displayed_path.h"
 #include "core/path.h"
 #include "core/translation.h"
+#include "core/write_file.h"
 #include "extract/wizard.h"
 #include "windows/controls.h"
 #include "windows/file_dialog.h"

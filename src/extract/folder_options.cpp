@@ -4,6 +4,7 @@
 #include <set>
 
 #include "core/displayed_path.h"
+#include "core/find_files.h"
 #include "core/long_work.h"
 #include "core/translation.h"
 #include "core/wildcards.h"

@@ -2,6 +2,7 @@
 #include "core/displayed_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
+#include "core/write_file.h"
 #include "core/writing_failed.h"
 #include "editor/output.h"
 #include "extract/wizard.h"

@@ -1,6 +1,7 @@
 // The page for the output, and the last page.
 #include "core/displayed_path.h"
 #include "core/translation.h"
+#include "core/write_file.h"
 #include "database/database.h"
 #include "editor/document.h"
 #include "extract/wizard.h"

@@ -11,7 +11,7 @@
 #include "tables/value.h"
 #include "windows/choice_box.h"
 #include "windows/clipboard.h"
-#include "windows/long_list.h"
+#include "windows/list_view.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"

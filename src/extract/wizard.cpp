@@ -13,6 +13,7 @@
 #include "core/short_list.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "core/write_file.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/files/drawing_files.h"

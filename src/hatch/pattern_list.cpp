@@ -7,6 +7,7 @@
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/wildcards.h"
+#include "core/write_file.h"
 #include "database/database.h"
 #include "graphics/hatch_pattern.h"
 #include "services/folders.h"

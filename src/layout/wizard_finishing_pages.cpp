@@ -1,6 +1,7 @@
 // The last pages of the layout wizard: title block, viewports, viewport location, finish.
 #include "annotation/annotative.h"
 #include "core/displayed_path.h"
+#include "core/find_files.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/database.h"

@@ -4,6 +4,7 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "core/write_file.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/imported_tool.h"

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "core/path.h"
+#include "core/write_file.h"
 #include "services/folders.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include "core/displayed_path.h"
 #include "core/path.h"
 #include "core/translation.h"
+#include "core/write_file.h"
 #include "packages/xml.h"
 #include "services/folders.h"
 #include "windows/message_box.h"

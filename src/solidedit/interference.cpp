@@ -5,7 +5,7 @@
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "database/database.h"
-#include "database/temporary_object.h"
+#include "database/object.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"

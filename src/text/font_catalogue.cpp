@@ -4,6 +4,7 @@
 #include <array>
 
 #include "core/displayed_path.h"
+#include "core/find_files.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "database/database.h"

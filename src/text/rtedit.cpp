@@ -9,6 +9,7 @@
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/units.h"
+#include "core/write_file.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/followed_files.h"

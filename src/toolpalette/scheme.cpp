@@ -12,6 +12,7 @@
 #include "core/file_version.h"
 #include "core/path.h"
 #include "core/translation.h"
+#include "core/write_file.h"
 #include "services/folders.h"
 #include "toolpalette/block_tool.h"
 #include "toolpalette/command_tool.h"

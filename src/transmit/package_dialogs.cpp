@@ -3,6 +3,7 @@
 #include "core/displayed_path.h"
 #include "core/file_time.h"
 #include "core/translation.h"
+#include "core/write_file.h"
 #include "core/writing_failed.h"
 #include "services/folders.h"
 #include "transmit/self_extractor.h"

@@ -4,6 +4,7 @@
 #include <zlib.h>
 
 #include "core/path.h"
+#include "core/write_file.h"
 #include "services/folders.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "core/write_file.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"

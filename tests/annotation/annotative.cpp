@@ -16,6 +16,7 @@
 #include "blocks/block_reference.h"
 #include "blocks/spatial_filter.h"
 #include "core/path.h"
+#include "core/write_file.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"

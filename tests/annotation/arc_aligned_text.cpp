@@ -4,6 +4,7 @@
 #include "annotation/text_boxes.h"
 #include "core/displayed_path.h"
 #include "core/path.h"
+#include "core/write_file.h"
 #include "database/follow_up.h"
 #include "entities/arc.h"
 #include "entities/text.h"

@@ -7,6 +7,7 @@
 #include "annotation/radial_dimension.h"
 #include "blocks/block_contents.h"
 #include "core/path.h"
+#include "core/write_file.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/id_mapping.h"

@@ -1,5 +1,6 @@
 #include "core/allowed_files.h"
 #include "core/run_mode.h"
+#include "core/write_file.h"
 
 #include <gtest/gtest.h>
 

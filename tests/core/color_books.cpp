@@ -4,6 +4,7 @@
 
 #include "core/path.h"
 #include "core/profile.h"
+#include "core/write_file.h"
 
 TEST(ColorBooks, UsersAddTheirOwn) {
   const OdString folder = joinPath(profileFolder(), L"colorbooks");

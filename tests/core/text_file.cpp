@@ -7,6 +7,7 @@
 #include "core/ini_file.h"
 #include "core/path.h"
 #include "core/temporary_folder.h"
+#include "core/write_file.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // Drawings shown inside others.
 #include "database/external_references.h"
+#include "core/write_file.h"
 #include "database/nesting.h"
 
 #include <gtest/gtest.h>

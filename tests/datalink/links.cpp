@@ -2,6 +2,7 @@
 
 #include "core/path.h"
 #include "core/temporary_folder.h"
+#include "core/write_file.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/files/support_files.h"

@@ -3,6 +3,7 @@
 #include "../editor/command_line.h"
 #include "core/code_page.h"
 #include "core/path.h"
+#include "core/write_file.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/insertion_units.h"

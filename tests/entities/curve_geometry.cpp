@@ -1,6 +1,6 @@
 // What the corner and trim commands stand on.
 #include "entities/curve_geometry.h"
-#include "entities/crossed_curve.h"
+#include "entities/intersect.h"
 
 #include "entities/arc.h"
 #include "entities/circle.h"

@@ -11,6 +11,7 @@
 #include "core/path.h"
 #include "core/user_break.h"
 #include "core/variables.h"
+#include "core/write_file.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"

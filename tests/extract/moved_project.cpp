@@ -5,6 +5,7 @@
 #include "core/path.h"
 #include "core/run_mode.h"
 #include "core/temporary_folder.h"
+#include "core/write_file.h"
 #include "database/database.h"
 #include "database/followed_files.h"
 #include "datalink/link_record.h"

@@ -1,6 +1,7 @@
 // Files that a drawing brings along: linetypes, multiline styles, plot style tables, states of layers.
 #include "core/path.h"
 #include "core/temporary_folder.h"
+#include "core/write_file.h"
 #include "database/database.h"
 #include "database/styles/layer_states.h"
 #include "database/styles/linetype_file.h"

@@ -3,6 +3,7 @@
 #include "packages/workbook.h"
 #include "core/path.h"
 #include "core/temporary_folder.h"
+#include "core/write_file.h"
 #include "packages/archive.h"
 
 namespace {

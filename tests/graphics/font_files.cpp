@@ -4,6 +4,7 @@
 
 #include "core/path.h"
 #include "core/temporary_folder.h"
+#include "core/write_file.h"
 #include "database/database.h"
 #include "graphics/font.h"
 

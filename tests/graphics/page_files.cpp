@@ -3,6 +3,7 @@
 
 #include "core/path.h"
 #include "core/user_break.h"
+#include "core/write_file.h"
 #include "graphics/canvas.h"
 #include "graphics/cut.h"
 #include "graphics/image_file.h"

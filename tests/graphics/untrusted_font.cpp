@@ -7,6 +7,7 @@
 #include "core/path.h"
 #include "core/temporary_folder.h"
 #include "core/user_break.h"
+#include "core/write_file.h"
 #include "graphics/installed_fonts.h"
 #include "graphics/truetype.h"
 
@@ -44,7 +45,10 @@ TEST(UntrustedFont, HoldsNobodyUp) {
   const auto font = readTrueTypeFile(visiblePath("tests/graphics/nested.ttf"));
   ASSERT_TRUE(font && font->glyph(U'H'));
   {
-    const std::jthread esc([] { usleep(200000); userBreak = 1; });
+    const std::jthread esc([] {
+      usleep(200000);
+      userBreak = 1;
+    });
     EXPECT_EQ(font->glyph(U'A'), nullptr);
   }
   userBreak = 0;

@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "core/path.h"
+#include "core/write_file.h"
 #include "packages/archive.h"
 #include "packages/number_format.h"
 #include "packages/workbook.h"

@@ -3,6 +3,7 @@
 #include "core/path.h"
 #include "core/temporary_folder.h"
 #include "core/user_break.h"
+#include "core/write_file.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
 #include "database/filer.h"

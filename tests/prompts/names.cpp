@@ -2,6 +2,7 @@
 
 #include "../editor/command_line.h"
 #include "core/path.h"
+#include "core/write_file.h"
 #include "database/filer.h"
 #include "database/layout.h"
 #include "database/styles/layer_record.h"

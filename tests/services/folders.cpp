@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/path.h"
+#include "core/write_file.h"
 
 namespace {
 

@@ -6,7 +6,9 @@
 
 #include "../editor/command_line.h"
 #include "annotation/hyperlink.h"
+#include "core/find_files.h"
 #include "core/path.h"
+#include "core/write_file.h"
 #include "editor/current_space.h"
 #include "entities/line.h"
 #include "services/desktop.h"

@@ -1,3 +1,4 @@
+#include "core/write_file.h"
 #include "solids/solid3d.h"
 
 #include "core/path.h"

@@ -4,6 +4,7 @@
 
 #include "core/path.h"
 #include "core/temporary_folder.h"
+#include "core/write_file.h"
 #include "transmit/package.h"
 
 // Each of two drawings shows both of the next level: half a million ways lead to the last ones.

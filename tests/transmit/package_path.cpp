@@ -1,3 +1,4 @@
+#include "core/write_file.h"
 #include "transmit/package.h"
 
 #include "core/path.h"

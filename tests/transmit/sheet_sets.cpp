@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "core/path.h"
 #include "core/temporary_folder.h"
+#include "core/write_file.h"
 #include "packages/archive.h"
 #include "services/host_services.h"
 #include "services/module_interfaces.h"

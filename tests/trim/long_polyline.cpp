@@ -1,7 +1,7 @@
 // A fill that another program has written as one polyline going to and fro.
 #include <gtest/gtest.h>
 
-#include "entities/crossed_curve.h"
+#include "entities/intersect.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
 #include "trim/cut.h"

@@ -1,6 +1,7 @@
 // The reader of published plots (.dwf). Its commands on underlays are tested in published_plot.txt.
 #include "core/path.h"
 #include "core/temporary_folder.h"
+#include "core/write_file.h"
 #include "graphics/page_file.h"
 #include "graphics/pixels.h"
 

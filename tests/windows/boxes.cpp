@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "core/path.h"
+#include "core/write_file.h"
 #include "windows/choice_box.h"
 #include "windows/color_combo_box.h"
 #include "windows/dialog_script.h"

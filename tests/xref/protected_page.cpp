@@ -1,5 +1,6 @@
 #include "../editor/command_line.h"
 #include "core/path.h"
+#include "core/write_file.h"
 #include "database/dictionary.h"
 #include "editor/current_space.h"
 #include "images/underlay_definition.h"

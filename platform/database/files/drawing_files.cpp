@@ -10,6 +10,7 @@
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "core/write_file.h"
 #include "core/writing_failed.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"

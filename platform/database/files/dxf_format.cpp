@@ -4,12 +4,6 @@
 
 #include "core/translation.h"
 
-std::string_view withoutBlanks(std::string_view text) {
-  while (!text.empty() && (text.front() == ' ' || text.front() == '\t')) text.remove_prefix(1);
-  while (!text.empty() && (text.back() == ' ' || text.back() == '\t')) text.remove_suffix(1);
-  return text;
-}
-
 namespace {
 
 // Binary files start with a seven-letter name, followed by this text.

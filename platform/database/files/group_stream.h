@@ -8,7 +8,12 @@
 
 #include "database/filer.h"
 
-std::string_view withoutBlanks(std::string_view text);  // types are compared without surrounding blanks
+// Types are compared without surrounding blanks.
+inline std::string_view withoutBlanks(std::string_view text) {
+  while (!text.empty() && (text.front() == ' ' || text.front() == '\t')) text.remove_prefix(1);
+  while (!text.empty() && (text.back() == ' ' || text.back() == '\t')) text.remove_suffix(1);
+  return text;
+}
 
 class GroupOutput {
  public:
