@@ -469,10 +469,10 @@ SavePlan planSaving(KvApDocument* document, const OdString& name, ChosenVersion 
   OdDbDatabase& drawing = *document->database();
   const OdString whole = withUsualExtension(document, name, version);
   SavePlan plan{document, whole, absolutePath(whole)};
+  plan.isOwnFile = isSamePath(plan.path, document->fileName());
   plan.problem = problemWithName(plan, version);
   if (!plan.problem.empty()) return plan;
   wouldReplace(plan.path);  // saving will fail if another program changes the file from now on
-  plan.isOwnFile = isSamePath(plan.path, document->fileName());
   plan.warning = warningBeforeSaving(plan);
   plan.isVersionChosen = version || (plan.isOwnFile && knownFile(drawing).isVersionChosen);
   const SaveFormat usual = usualFormatOf(plan), chosen{usual.isDxf, version.value_or(usual.version)};
