@@ -42,12 +42,12 @@ void expectReadToTheEnd(const DwgFile& file, std::set<std::string>& types) {
     const DwgFrame frame = file.frameOf(i);
     const DwgFileType& type = file.typeOf(frame.type);
     types.insert(type.type);
-    if (!type.fields || type.type == "TABLE") continue;
+    if (!type.isReadable() || type.type == "TABLE") continue;
     groups.clear();
     DwgSource source = file.source(frame, groups);
     source.type = type.type;
     readDwgHead(file, frame, source);
-    type.fields->read(source);
+    type.read(source);
     EXPECT_FALSE(source.isOverrun()) << type.type << ' ' << std::hex << frame.handle;
     const bool hasCount = type.type == "LAYOUT" || type.type == "POLYLINE";  // of objects that are found anyway
     if (hasCount || (type.type == "ACAD_TABLE" && file.version() < OdDb::k2010)) continue;

@@ -60,10 +60,24 @@ struct FieldVersions {
 };
 FieldVersions takeVersions(std::string_view& field);  // removes the marks
 
+class DwgReader;
+class DwgWriter;
+
+// What an object consists of: a function for both directions (dwg_classes.h), or a list of fields for writing.
+struct DwgDescription {
+  constexpr DwgDescription(std::string_view fields) : fields(fields) {}
+  constexpr DwgDescription(const char* fields) : fields(fields) {}
+  DwgDescription(const std::string& fields) : fields(fields) {}
+  constexpr DwgDescription(void (*read)(DwgReader&), void (*write)(DwgWriter&)) : read(read), write(write) {}
+  std::string_view fields;
+  void (*read)(DwgReader&) = nullptr;
+  void (*write)(DwgWriter&) = nullptr;
+};
+
 struct DwgClassLayout {
   std::string_view type, className;  // className: if several classes share the type
   int number;                        // fixed type number; 0 if the class is listed in the file
-  std::string_view fields;
+  DwgDescription description;
   void (*others)(DwgObject&) = nullptr;  // writes what `fields` can't express, after the fields
   FieldVersions versions{};              // that have this class
 };
@@ -75,17 +89,20 @@ constexpr std::string_view listedClass = "TARN$";
 // Separate lists, since unknown entities may have the same type name as a table.
 std::span<const DwgClassLayout> dwgClassLayouts(bool ofEntities);
 
+void writeFields(DwgObject& object, const DwgClassLayout& row);
 void writeFields(DwgObject& object, std::string_view fields);
 void writeFields(DwgObject& object, std::string_view fields, std::span<const DxfItem> items);  // some of its groups
 // Groups in their order, as > does. `exceptions` are fields without `=`.
 void writeInOrder(DwgObject& object, std::span<const DxfItem> items, std::string_view exceptions = {});
+void writeDwgName(DwgObject& object, std::string_view name);  // of a record
+void writeDwgColorValue(DwgObject& object, int64_t value);
 
 // An entity inside another one, without a handle of its own.
 void writeEmbeddedEntity(DwgObject& object, const BufferedObject& entity);
 
 // Special cases that fields can't express.
 void writeDwgText(DwgObject&), writeDwgAttribute(DwgObject&), writeDwgDefinition(DwgObject&);
-void writeDwgLine(DwgObject&), writeDwgFace(DwgObject&), writeDwgPolyline(DwgObject&), writeDwgVertex(DwgObject&);
+void writeDwgPolyline(DwgObject&);
 void writeDwgInsert(DwgObject&), writeDwgArray(DwgObject&), writeDwgOwner(DwgObject&), writeDwgSpline(DwgObject&);
 void writeDwgHatch(DwgObject&), writeDwgPolygon(DwgObject&), writeDwgArcText(DwgObject&);
 void writeDwgMline(DwgObject&), writeDwgLeader(DwgObject&), writeDwgDimension(DwgObject&);

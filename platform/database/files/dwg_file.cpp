@@ -5,6 +5,7 @@
 #include "database/files/bit_output.h"
 #include "database/files/drawing_reader.h"
 #include "database/files/dwg_class_layouts.h"
+#include "database/files/dwg_reader.h"
 #include "database/files/dwg_sections_2007.h"
 
 namespace {
@@ -168,7 +169,7 @@ void DwgFile::findTypes() {
     const auto own = std::ranges::find_if(layouts, [&](const DwgReadLayout& layout) {
       return layout.type == row.type && layout.className == row.className;
     });
-    const std::string_view fields = own == layouts.end() ? row.fields : own->fields;
+    const std::string_view fields = own == layouts.end() ? row.description.fields : own->fields;
     const OdRxClass* known = OdRxClass::findDxf(fromUtf8(row.type));
     type.type = row.type;
     type.isEntity = isEntity;
@@ -178,7 +179,8 @@ void DwgFile::findTypes() {
     const bool hasMarker =
         fields.starts_with('@') || partOfDwgLayouts(fields.substr(0, fields.find(' '))).starts_with('@');
     if (hasMarker || row.type == "SEQEND") type.marker.clear();
-    type.fields.emplace(fields, version_);
+    type.description = row.description.read;
+    if (!type.description) type.fields.emplace(fields, version_);
   };
   for (size_t i = 0; i < classes_.size(); ++i) {
     types_[firstClass + i].type = classes_[i].type;
@@ -204,10 +206,19 @@ void DwgFile::findTypes() {
     const auto layouts = dwgReadLayouts();
     const auto own = std::ranges::find(layouts, type.type, &DwgReadLayout::type);
     if (type.isListed) type.fields.emplace("~groups", version_);
-    if (!type.fields && own != layouts.end())
+    if (!type.isReadable() && own != layouts.end())
       fill(type, {own->type, "", 0, own->fields}, type.isEntity, classes_[i].className);
   }
   types_[proxyEntity].isEntity = true;
+}
+
+void DwgFileType::read(DwgSource& source) const {
+  if (description) {
+    DwgReader reader(source, marker);
+    return description(reader);
+  }
+  if (!marker.empty()) source.groups.text(100, marker);
+  fields->read(source);
 }
 
 const DwgFileType& DwgFile::typeOf(int number) const {

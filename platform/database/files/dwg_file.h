@@ -8,6 +8,8 @@
 #include "database/files/dwg_sections.h"
 #include "database/files/dwg_source.h"
 
+class DwgReader;
+
 // A class that the file lists.
 struct DwgFileClass {
   std::string type, className, application;
@@ -22,6 +24,10 @@ struct DwgFileType {
   std::string marker;
   bool isEntity = false, isListed = false;  // isListed: see DwgFileClass
   std::optional<DwgFields> fields;
+  void (*description)(DwgReader&) = nullptr;  // instead of the fields
+
+  bool isReadable() const { return fields || description; }
+  void read(DwgSource& source) const;
 };
 
 // Where the parts of an object begin, in bits.

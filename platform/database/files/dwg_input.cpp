@@ -367,16 +367,15 @@ void DwgInput::readObject(const DwgFile::Entry& entry) {
   if (type.isListed) picture(frame);
   DwgSource unread = source;
   const size_t first = groups_.items.size();
-  if (type.fields) {
-    if (!type.marker.empty()) groups_.text(100, type.marker);
-    type.fields->read(source);
+  if (type.isReadable()) {
+    type.read(source);
     if (entry.number) groups_.integer(69, entry.number);
     if (frame.type == recordOfBlock) setName(first, file_->nameOf(frame.handle));
   }
   const bool isOverrun = source.isOverrun();
   if (type_.ends_with("SURFACE") && (isOverrun || source.data.left())) {
     dropMaking(first);
-  } else if (!type.fields || (isOverrun && frame.type >= firstClass)) {
+  } else if (!type.isReadable() || (isOverrun && frame.type >= firstClass)) {
     groups_.items.resize(first);
     readUnknown(frame, type, unread);
   } else if (isOverrun) {

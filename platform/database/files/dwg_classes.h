@@ -1,0 +1,30 @@
+// How the objects of .dwg files are described: by one function for each class, which both reads and writes. It lists
+// the values in the order of the file, by their DXF groups, to a DwgReader or a DwgWriter. Both have the same
+// functions.
+//
+//   void circle(auto& f) { f.point(10), f.real(40), f.thickness(39), f.direction(210); }
+//
+//   f.real(41, 1)                                  written as 1 if the group is missing
+//   f.int16()                                      without a group: written as 0, and passed when read
+//   if (f.since(OdDb::k2007)) f.real(46);          only since that version
+//   if (f.byte(72) == 1) f.text(3);                each function returns the value, in both directions
+//   f.subclass("AcDbArc");                         the following groups belong to that class in DXF. At the beginning
+//   it
+//                                                  replaces the class of the table
+//   f.flag(71, 4);                                 a bit of a group
+//   for (int i : f.list(10)) f.point(10);          as many as there are groups 10, preceded by their number
+//   for (int i : f.list(10, 92)) f.point(10);      the same if DXF has that number, too, as group 92
+//   for (int i : f.times(16)) f.real(40);          each call takes the next group with its number
+//   f.later([&] { f.point(11); }), …, f.held();    DXF has the group only there, or at the end
+//
+// Where reading and writing differ, there are two functions of the same name, for DwgReader& and for DwgWriter&. They
+// use the streams in f.source and f.object. The table in dwg_class_layouts.cpp names the function of each class.
+//
+//   dwg_entities.h      lines, curves, vertices and blocks
+//   dwg_annotations.h   texts, dimensions, leaders and tolerances
+//   dwg_records.h       records of tables such as layers
+//   dwg_definitions.h   other objects: definitions, styles and settings
+//   dwg_scales.h        how annotative objects look at one scale
+#pragma once
+#include "database/files/dwg_reader.h"
+#include "database/files/dwg_writer.h"

@@ -1,0 +1,77 @@
+// Lines, curves, vertices and blocks in .dwg files (dwg_classes.h).
+#pragma once
+#include "database/files/dwg_classes.h"
+
+namespace dwg {
+
+// Since version 2000 the ends of a line and the corners of a face are stored by their distances.
+void ends(DwgReader&), ends(DwgWriter&);
+void corners(DwgReader&), corners(DwgWriter&);
+
+void line(auto& f) {
+  if (f.since(OdDb::k2000)) {
+    ends(f);
+  } else {
+    f.point(10), f.point(11);
+  }
+  f.thickness(39), f.direction(210);
+}
+
+void face(auto& f) { corners(f); }
+
+void point(auto& f) { f.point(10), f.thickness(39), f.direction(210), f.real(50); }
+void circle(auto& f) { f.point(10), f.real(40), f.thickness(39), f.direction(210); }
+
+void arc(auto& f) {
+  f.subclass("AcDbCircle"), circle(f);
+  f.subclass("AcDbArc"), f.real(50), f.real(51);
+}
+
+void ellipse(auto& f) { f.point(10), f.point(11), f.point(210), f.real(40), f.real(41), f.real(42, Oda2PI); }
+void ray(auto& f) { f.point(10), f.point(11); }
+
+void solid(auto& f) {
+  f.subclass("AcDbTrace"), f.thickness(39);
+  const double height = f.height(10);
+  for (int corner = 10; corner < 14; ++corner) f.point2d(corner, height);
+  f.direction(210);
+}
+
+void shape(auto& f) {
+  f.point(10), f.real(40, 1), f.real(50), f.real(41, 1), f.real(51), f.real(39), f.int16(75), f.point(210);
+  f.hardPointer(340);
+}
+
+void light(auto& f) {
+  f.int32(90), f.text(1), f.int32(70), f.bit(290), f.color(63), f.bit(291), f.real(40), f.point(10), f.point(11);
+  f.int32(72), f.bit(292), f.real(41), f.real(42), f.real(50), f.real(51), f.bit(293), f.int32(73), f.int16(91);
+  f.byte(280);
+}
+
+void block(auto& f) { f.subclass("AcDbBlockBegin"), f.text(2); }
+void endOfBlock(auto& f) { f.subclass("AcDbBlockEnd"); }
+void endOfParts(auto&) {}
+
+void widths(DwgReader&), widths(DwgWriter&);
+inline void vertexId(DwgReader& f) { f.int32(); }
+inline void vertexId(DwgWriter& f) { f.int32(91); }
+
+void vertex(auto& f) {
+  f.subclass("AcDbVertex"), f.subclass("AcDb2dVertex"), f.byte(70), f.point(10), widths(f), f.real(42);
+  if (f.since(OdDb::k2010)) vertexId(f);
+  f.real(50);
+}
+
+void vertexOf(auto& f, std::string_view subclass) {
+  f.subclass("AcDbVertex"), f.subclass(subclass), f.byte(70), f.point(10);
+}
+void curveVertex(auto& f) { vertexOf(f, "AcDb3dPolylineVertex"); }
+void meshVertex(auto& f) { vertexOf(f, "AcDbPolygonMeshVertex"); }
+void facesVertex(auto& f) { vertexOf(f, "AcDbPolyFaceMeshVertex"); }
+
+void faceRecord(auto& f) {
+  f.constant(70, 128);
+  for (int corner = 71; corner < 75; ++corner) f.int16(corner);
+}
+
+}

@@ -1,0 +1,173 @@
+#include "database/files/dwg_writer.h"
+
+DwgWriter::DwgWriter(DwgObject& object) : object(object) { subclass({}); }
+
+bool DwgWriter::isOwn(const DxfItem& marker) const {
+  return subclass_.empty() ? textOf(marker) != "AcDbEntity" : textOf(marker) == subclass_;
+}
+
+void DwgWriter::subclass(std::string_view name) {
+  const std::span<const DxfItem> items = object.from.items;
+  subclass_ = name;
+  begin_ = 0;
+  after_.fill(0);
+  if (object.from.isPart) return;
+  while (begin_ < items.size() && (items[begin_].group != 100 || !isOwn(items[begin_]))) ++begin_;
+}
+
+const DxfItem* DwgWriter::next(int group) {
+  if (!group) return nullptr;
+  constexpr int embeddedObject = 101;  // with groups of its own
+  const std::span<const DxfItem> items = object.from.items;
+  uint32_t& after = after_[size_t(group)];
+  bool isInside = true;
+  for (uint32_t i = std::max(begin_, after); i < items.size(); ++i) {
+    const DxfItem& item = items[i];
+    if (item.group >= 1000 || item.group == embeddedObject) break;
+    if (item.group == 100) {
+      isInside = isOwn(item);
+    } else if (isInside && item.group == group) {
+      after = i + 1;
+      return &item;
+    }
+  }
+  after = uint32_t(items.size());
+  return nullptr;
+}
+
+int64_t DwgWriter::wholeOf(int group, int64_t usual) {
+  const DxfItem* item = next(group);
+  return !item ? usual : item->kind == DxfItem::kReal ? int64_t(item->real[0]) : item->integer;
+}
+
+double DwgWriter::realOf(int group, double usual) {
+  const DxfItem* item = next(group);
+  return !item ? usual : item->kind == DxfItem::kInteger ? double(item->integer) : item->real[0];
+}
+
+std::array<double, 3> DwgWriter::pointOf(int group) {
+  constexpr int normal = 210;
+  const DxfItem* item = next(group);
+  if (!item) return {0, 0, group == normal ? 1.0 : 0};
+  // Data of unknown classes may have the axes apart.
+  return {item->real[0], item->kind == DxfItem::kReal ? realOf(group + 10, 0) : item->real[1], item->real[2]};
+}
+
+std::string_view DwgWriter::textAt(int group) {
+  const DxfItem* item = next(group);
+  return item ? textOf(*item) : std::string_view();
+}
+
+bool DwgWriter::bit(int group, bool usual) {
+  const bool value = wholeOf(group, usual) != 0;
+  object.data.bit(value);
+  return value;
+}
+
+int DwgWriter::byte(int group, int usual) {
+  const int64_t value = wholeOf(group, usual);
+  object.data.byte(unsigned(value));
+  return int(value);
+}
+
+int DwgWriter::int16(int group, int usual) {
+  const int64_t value = wholeOf(group, usual);
+  object.data.shortInt16(value);
+  return int(value);
+}
+
+int DwgWriter::int32(int group, int usual) {
+  const int64_t value = wholeOf(group, usual);
+  object.data.shortInt32(value);
+  return int(value);
+}
+
+int DwgWriter::plainInt16(int group, int usual) {
+  const int64_t value = wholeOf(group, usual);
+  object.data.int16(value);
+  return int(value);
+}
+
+int DwgWriter::plainInt32(int group, int usual) {
+  const int64_t value = wholeOf(group, usual);
+  object.data.int32(value);
+  return int(value);
+}
+
+// The same group holds several flags, so it isn't passed.
+bool DwgWriter::flag(int group, int bit, bool isNot) {
+  const uint32_t after = after_[size_t(group)];
+  const bool isSet = wholeOf(group, 0) & bit;
+  after_[size_t(group)] = after;
+  object.data.bit(isSet != isNot);
+  return isSet;
+}
+
+double DwgWriter::real(int group, double usual) {
+  const double value = realOf(group, usual);
+  object.data.shortReal(value);
+  return value;
+}
+
+double DwgWriter::plainReal(int group, double usual) {
+  const double value = realOf(group, usual);
+  object.data.real(value);
+  return value;
+}
+
+double DwgWriter::angle(int group) {
+  const double value = realOf(group, 0);
+  object.data.shortReal(value * (OdaPI / 180));
+  return value;
+}
+
+void DwgWriter::point2d(int group) {
+  const std::array<double, 3> axes = pointOf(group);
+  for (int i = 0; i < 2; ++i) object.data.real(axes[size_t(i)]);
+}
+
+void DwgWriter::plainPoint(int group) {
+  for (double axis : pointOf(group)) object.data.real(axis);
+}
+
+double DwgWriter::height(int group) {
+  const uint32_t after = after_[size_t(group)];
+  const double height = pointOf(group)[2];
+  after_[size_t(group)] = after;
+  object.data.shortReal(height);
+  return height;
+}
+
+void DwgWriter::color(int group) {
+  const int64_t index = wholeOf(group, 0), exact = wholeOf(group + exactColorGroup, -1);
+  object.color(index, exact, textAt(group + colorNameGroup));
+}
+
+void DwgWriter::colorValue(int group) { writeDwgColorValue(object, wholeOf(group, 0)); }
+
+// DXF files split long texts: all parts but the last are in another group, such as 3 instead of 1.
+void DwgWriter::longText(int group) {
+  std::string text;
+  while (const DxfItem* piece = next(group + 2)) text += textOf(*piece);
+  object.text(text += textAt(group));
+}
+
+void DwgWriter::nameOfRecord(int group) {
+  constexpr int style = 7;
+  object.reference(5, object.drawing.record(group == style ? "STYLE" : "BLOCK_RECORD", textAt(group)));
+}
+
+void DwgWriter::reference(int code, int group) {
+  const DxfItem* item = next(group);
+  object.reference(code, item && item->kind == DxfItem::kHandle ? uint64_t(item->integer) : 0);
+}
+
+int DwgWriter::countOf(int item, int group, void (BitOutput::*write)(int64_t)) {
+  const uint32_t after = after_[size_t(item)];
+  int count = 0;
+  while (next(item)) ++count;
+  after_[size_t(item)] = after;
+  next(group);
+  (object.data.*write)(count);
+  return count;
+}

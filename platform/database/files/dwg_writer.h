@@ -1,0 +1,69 @@
+// Writes DXF groups as the values of an object, for the functions that describe classes (dwg_classes.h).
+#pragma once
+#include <ranges>
+
+#include "database/files/dwg_class_layouts.h"
+
+class DwgWriter {
+ public:
+  explicit DwgWriter(DwgObject& object);
+  DwgObject& object;
+
+  bool since(OdDb::DwgVersion version) const { return object.drawing.since(version); }
+  void subclass(std::string_view name);
+
+  bool bit(int group = 0, bool usual = false);
+  int byte(int group = 0, int usual = 0);
+  int int16(int group = 0, int usual = 0);
+  int int32(int group = 0, int usual = 0);
+  int plainInt16(int group = 0, int usual = 0);
+  int plainInt32(int group = 0, int usual = 0);
+  bool flag(int group, int bit, bool isNot = false);
+  void constant(int, int64_t) {}
+
+  double real(int group = 0, double usual = 0);
+  double plainReal(int group = 0, double usual = 0);
+  double angle(int group);
+  void thickness(int group) { object.thickness(realOf(group, 0)); }
+  void direction(int group) { object.direction(pointOf(group).data()); }
+  void point(int group = 0) { object.data.shortPoint(pointOf(group).data()); }
+  void point2d(int group = 0);
+  void point2d(int group, double /*height*/) { point2d(group); }
+  void plainPoint(int group = 0);
+  double height(int group);  // of the next point
+  void elevation(int group) { object.data.shortReal(pointOf(group)[2]); }
+
+  void color(int group);
+  void colorValue(int group);
+  void text(int group = 0) { object.text(textAt(group)); }
+  void longText(int group);
+  void name(int group) { writeDwgName(object, textAt(group)); }
+  void nameOfRecord(int group);
+  void softOwner(int group = 0) { reference(2, group); }
+  void hardOwner(int group = 0) { reference(3, group); }
+  void softPointer(int group = 0) { reference(4, group); }
+  void hardPointer(int group = 0) { reference(5, group); }
+
+  auto times(int count) { return std::views::iota(0, std::max(count, 0)); }
+  auto list(int item, int group = 0) { return times(countOf(item, group, &BitOutput::shortInt32)); }
+  auto shortList(int item, int group = 0) { return times(countOf(item, group, &BitOutput::shortInt16)); }
+
+  void later(auto fields) { fields(); }
+  void held() {}
+
+  // The next group with that number, for what the encodings above can't express. Null if there is none left.
+  const DxfItem* next(int group);
+  int64_t wholeOf(int group, int64_t usual);
+  double realOf(int group, double usual);
+  std::array<double, 3> pointOf(int group);
+  std::string_view textAt(int group);
+
+ private:
+  bool isOwn(const DxfItem& marker) const;
+  void reference(int code, int group);
+  int countOf(int item, int group, void (BitOutput::*write)(int64_t));
+
+  std::string_view subclass_;  // empty: all but that of entities
+  uint32_t begin_ = 0;
+  std::array<uint32_t, 512> after_;  // the last group with that number
+};
