@@ -12,9 +12,10 @@
 //   it
 //                                                  replaces the class of the table
 //   f.flag(71, 4);                                 a bit of a group
-//   for (int i : f.list(10)) f.point(10);          as many as there are groups 10, preceded by their number
-//   for (int i : f.list(10, 92)) f.point(10);      the same if DXF has that number, too, as group 92
-//   for (int i : f.times(16)) f.real(40);          each call takes the next group with its number
+//   f.constant(70, 64)                             a group that only DXF has
+//   for (int left = f.int32(92); f.more(left);) f.point(10);     a list. Each call takes the next group with its number
+//   for (int left = f.countOf(10); f.more(left);) f.point(10);   the same if DXF doesn't tell the length
+//   f.softPointer(330, kWithNull)                  in lists where references to nothing count
 //   f.later([&] { f.point(11); }), …, f.held();    DXF has the group only there, or at the end
 //
 // Where reading and writing differ, there are two functions of the same name, for DwgReader& and for DwgWriter&. They

@@ -48,6 +48,22 @@ void light(auto& f) {
   f.byte(280);
 }
 
+void mesh(auto& f) {
+  f.int16(71), f.bit(72), f.int32(91);
+  for (int points = f.int32(92); f.more(points);) f.point(10);
+  for (int corners = f.int32(93); f.more(corners);) f.int32(90);
+  for (int edges = f.int32(94); f.more(edges);) f.int32(90), f.int32(90);
+  for (int creases = f.int32(95); f.more(creases);) f.real(140);
+  f.int32(90);
+}
+
+void section(auto& f) {
+  f.int32(90), f.int32(91), f.text(1), f.point(10), f.real(40), f.real(41), f.int16(70), f.color(63);
+  for (int points = f.int32(92); f.more(points);) f.point(11);
+  for (int points = f.int32(93); f.more(points);) f.point(12);
+  f.hardOwner(360);
+}
+
 void block(auto& f) { f.subclass("AcDbBlockBegin"), f.text(2); }
 void endOfBlock(auto& f) { f.subclass("AcDbBlockEnd"); }
 void endOfParts(auto&) {}

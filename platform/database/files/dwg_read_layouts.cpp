@@ -94,11 +94,6 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
       {"ARCALIGNEDTEXT", "",
        "42:T 41:T 43:T 7:T 2:T 3:T 1:T 44:T 45:T 46:T 10:3BD 40:BD 50:BD 51:BD 210:3BD 90:BL 77:BS 78:BS 79:BS 74:BS "
        "75:BS 76:BS 72:BS 70:BS 280:BS 73:BS 71:BS 330:H5"},
-      {"MESH", "",
-       "71:BS 72:B 91:BL 92:BL#n n*( 10:3BD ) 93:BL#n n*( 90:BL ) 94:BL#n n*( 90:BL 90:BL ) 95:BL#n n*( 140:BD ) "
-       "90:BL"},
-      {"SECTIONOBJECT", "",
-       "90:BL 91:BL 1:T 10:3BD 40:BD 41:BD 70:BS 63:CMC 92:BL#n n*( 11:3BD ) 93:BL#n n*( 12:3BD ) 360:H3"},
       // Records of tables.
       {"BLOCK_RECORD", "",
        "2:N :B :B :B#x :B#y 2000+:B 2004+!x?( !y?( :BL#n ) ) :3BD :T 2000+( ~inserts#inserts :T :BL#p 310:#p ) 2007+( "
@@ -159,7 +154,6 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
       {"TABLECONTENT", "",
        "@AcDbLinkedData LinkedData @AcDbLinkedTableData LinkedCells @AcDbFormattedTableData Formats @AcDbTableContent "
        "340:H5"},
-      {"TABLEGEOMETRY", "", "90:BL 91:BL 92:BL#n n*( 93:BL 40:BD 41:BD 330:H4 94:BL#g g*( Geometry ) )"},
       {"FIELD", "",
        "1:T 2:T 90:BL#c hold( 97:BL#o ) hold2( 2007-4:T 91:BL 92:BL 94:BL 95:BL 96:BL 300:T ) hold3( "
        "7'ACFD_FIELD_VALUE' Value 301:T 98:BL ) hold2( 93:BL#k k*( 6:T Value ) ) c*( 360:H3 ) hold( o*( 331:H5 ) )"},
@@ -172,7 +166,6 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "10:3BD "
        "11:3BD 40:BD 91:BL 41:BD 92:BL 210:3BD 12:2RD 95:BL 141:BD 294:B 142:BD 143:BD 301:T 302:T ) 305:T 306:T 307:T "
        "93:BL#n n*( 13:2RD 14:2RD ) 96:BL#n n*( 97:BL 98:BL 99:BL )"},
-      {"SECTION_MANAGER", "", "70:B 90:BS#n n*( 330:H4 )"},
       {"SECTION_SETTINGS", "",
        "90:BL 91:BL#types types*( 1'SectionTypeSettings' 90:BL 91:BL 92:BL#n n*( 330:H5 ) 331:H4 1:T 93:BL#n n*( "
        "2'SectionGeometrySettings' 90:BL 91:BL 92:BL 63:CMC 8:T 6:T 40:BD 1:T 370:BL 70:BS 71:BS 72:BS 2:T 41:BD 42:BD "
@@ -182,7 +175,6 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "73:B#auto 74:B "
        "!auto?( columns=2?( n*( 46:BD ) ) ) )"},
       {"ACDB_MLEADEROBJECTCONTEXTDATA_CLASS", "", "Context MultileaderContents"},
-      {"ACDB_LEADEROBJECTCONTEXTDATA_CLASS", "", "Context 70:BL#n n*( 10:3BD ) 11:3BD 290:B 12:3BD 13:3BD"},
   };
   return layouts;
 }

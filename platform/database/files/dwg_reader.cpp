@@ -93,10 +93,9 @@ void DwgReader::nameOfRecord(int group) {
   if (!name.empty()) source.groups.text(group, name);
 }
 
-// In lists even references to nothing count.
-void DwgReader::reference(int group) {
+void DwgReader::reference(int group, DwgNull null) {
   const uint64_t handle = source.reference();
-  if (group && (handle || loops_)) source.groups.handle(group, handle);
+  if (group && (handle || null == kWithNull)) source.groups.handle(group, handle);
 }
 
 void DwgReader::hold(size_t first) {

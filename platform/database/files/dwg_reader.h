@@ -2,6 +2,9 @@
 #pragma once
 #include "database/files/dwg_source.h"
 
+// Whether DXF has a group for a reference to nothing: in lists that have a fixed length.
+enum DwgNull { kNoNull, kWithNull };
+
 class DwgReader {
  public:
   // `marker`: of the class, unless its description begins with another one.
@@ -39,35 +42,14 @@ class DwgReader {
   void longText(int group) { text(group); }
   void name(int group);
   void nameOfRecord(int group);
-  void softOwner(int group = 0) { reference(group); }
-  void hardOwner(int group = 0) { reference(group); }
-  void softPointer(int group = 0) { reference(group); }
-  void hardPointer(int group = 0) { reference(group); }
+  void softOwner(int group = 0, DwgNull null = kNoNull) { reference(group, null); }
+  void hardOwner(int group = 0, DwgNull null = kNoNull) { reference(group, null); }
+  void softPointer(int group = 0, DwgNull null = kNoNull) { reference(group, null); }
+  void hardPointer(int group = 0, DwgNull null = kNoNull) { reference(group, null); }
 
-  // Damaged data end a loop.
-  class Times {
-   public:
-    Times(DwgReader& reader, int64_t count) : reader_(reader), count_(count) { ++reader.loops_; }
-    Times(const Times&) = delete;
-    ~Times() { --reader_.loops_; }
-    struct End {};
-    struct Iterator {
-      const Times& all;
-      int at;
-      int operator*() const { return at; }
-      void operator++() { ++at; }
-      bool operator==(End) const { return at >= all.count_ || all.reader_.source.isOverrun(); }
-    };
-    Iterator begin() const { return {*this, 0}; }
-    End end() const { return {}; }
-
-   private:
-    DwgReader& reader_;
-    const int64_t count_;
-  };
-  Times times(int count) { return {*this, count}; }
-  Times list(int /*item*/, int group = 0) { return {*this, int32(group)}; }
-  Times shortList(int /*item*/, int group = 0) { return {*this, int16(group)}; }
+  int countOf(int /*item*/, int group = 0) { return int32(group); }
+  int shortCountOf(int /*item*/, int group = 0) { return int16(group); }
+  bool more(int& left) const { return left-- > 0 && !source.isOverrun(); }  // damaged data end a loop
 
   void later(auto fields) {
     const size_t first = source.groups.items.size();
@@ -85,11 +67,10 @@ class DwgReader {
     if (group) source.groups.real(group, value);
     return value;
   }
-  void reference(int group);
+  void reference(int group, DwgNull null);
   void hold(size_t first);
 
   const size_t start_;  // behind the marker
   bool hasUsualMarker_;
-  int loops_ = 0;
   std::vector<DxfItem> held_;
 };

@@ -14,6 +14,12 @@ void attributeAtScale(auto& f) { textAtScale(f), f.bit(290); }
 void blockAtScale(auto& f) { atScale(f), f.angle(50), f.point(10), f.real(41, 1), f.real(42, 1), f.real(43, 1); }
 void toleranceAtScale(auto& f) { atScale(f), f.point(10), f.point(11); }
 
+void leaderAtScale(auto& f) {
+  atScale(f);
+  for (int points = f.int32(70); f.more(points);) f.point(10);
+  f.point(11), f.bit(290), f.point(12), f.point(13);
+}
+
 void dimensionAtScale(auto& f) {
   atScale(f), f.subclass("AcDbDimensionObjectContextData"), f.point2d(10), f.bit(294), f.real(140), f.nameOfRecord(2);
   f.bit(293), f.bit(298), f.bit(291), f.bit(70), f.bit(292), f.bit(71), f.byte(280), f.bit(295), f.bit(296), f.bit(297);

@@ -162,7 +162,7 @@ void DwgWriter::reference(int code, int group) {
   object.reference(code, item && item->kind == DxfItem::kHandle ? uint64_t(item->integer) : 0);
 }
 
-int DwgWriter::countOf(int item, int group, void (BitOutput::*write)(int64_t)) {
+int DwgWriter::writeCount(int item, int group, void (BitOutput::*write)(int64_t)) {
   const uint32_t after = after_[size_t(item)];
   int count = 0;
   while (next(item)) ++count;

@@ -1,8 +1,7 @@
 // Writes DXF groups as the values of an object, for the functions that describe classes (dwg_classes.h).
 #pragma once
-#include <ranges>
-
 #include "database/files/dwg_class_layouts.h"
+#include "database/files/dwg_reader.h"
 
 class DwgWriter {
  public:
@@ -19,7 +18,7 @@ class DwgWriter {
   int plainInt16(int group = 0, int usual = 0);
   int plainInt32(int group = 0, int usual = 0);
   bool flag(int group, int bit, bool isNot = false);
-  void constant(int, int64_t) {}
+  void constant(int group, int64_t) { next(group); }
 
   double real(int group = 0, double usual = 0);
   double plainReal(int group = 0, double usual = 0);
@@ -39,14 +38,14 @@ class DwgWriter {
   void longText(int group);
   void name(int group) { writeDwgName(object, textAt(group)); }
   void nameOfRecord(int group);
-  void softOwner(int group = 0) { reference(2, group); }
-  void hardOwner(int group = 0) { reference(3, group); }
-  void softPointer(int group = 0) { reference(4, group); }
-  void hardPointer(int group = 0) { reference(5, group); }
+  void softOwner(int group = 0, DwgNull = kNoNull) { reference(2, group); }
+  void hardOwner(int group = 0, DwgNull = kNoNull) { reference(3, group); }
+  void softPointer(int group = 0, DwgNull = kNoNull) { reference(4, group); }
+  void hardPointer(int group = 0, DwgNull = kNoNull) { reference(5, group); }
 
-  auto times(int count) { return std::views::iota(0, std::max(count, 0)); }
-  auto list(int item, int group = 0) { return times(countOf(item, group, &BitOutput::shortInt32)); }
-  auto shortList(int item, int group = 0) { return times(countOf(item, group, &BitOutput::shortInt16)); }
+  int countOf(int item, int group = 0) { return writeCount(item, group, &BitOutput::shortInt32); }
+  int shortCountOf(int item, int group = 0) { return writeCount(item, group, &BitOutput::shortInt16); }
+  bool more(int& left) const { return left-- > 0; }
 
   void later(auto fields) { fields(); }
   void held() {}
@@ -61,7 +60,7 @@ class DwgWriter {
  private:
   bool isOwn(const DxfItem& marker) const;
   void reference(int code, int group);
-  int countOf(int item, int group, void (BitOutput::*write)(int64_t));
+  int writeCount(int item, int group, void (BitOutput::*write)(int64_t));
 
   std::string_view subclass_;  // empty: all but that of entities
   uint32_t begin_ = 0;
