@@ -8,9 +8,8 @@
 //   f.int16()                                      without a group: written as 0, and passed when read
 //   if (f.since(OdDb::k2007)) f.real(46);          only since that version
 //   if (f.byte(72) == 1) f.text(3);                each function returns the value, in both directions
-//   f.subclass("AcDbArc");                         the following groups belong to that class in DXF. At the beginning
-//   it
-//                                                  replaces the class of the table
+//   f.subclass("AcDbArc");                         the following groups belong to that class in DXF. At the
+//                                                  beginning it replaces the class of the table
 //   f.flag(71, 4);                                 a bit of a group
 //   f.constant(70, 64)                             a group that only DXF has
 //   for (int left = f.int32(92); f.more(left);) f.point(10);     a list. Each call takes the next group with its number

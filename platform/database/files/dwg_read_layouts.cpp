@@ -170,10 +170,6 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "90:BL 91:BL#types types*( 1'SectionTypeSettings' 90:BL 91:BL 92:BL#n n*( 330:H5 ) 331:H4 1:T 93:BL#n n*( "
        "2'SectionGeometrySettings' 90:BL 91:BL 92:BL 63:CMC 8:T 6:T 40:BD 1:T 370:BL 70:BS 71:BS 72:BS 2:T 41:BD 42:BD "
        "43:BD 3'SectionGeometrySettingsEnd' ) 3'SectionTypeSettingsEnd' )"},
-      {"ACDB_MTEXTOBJECTCONTEXTDATA_CLASS", "",
-       "Context 70:BL hold( 11:3BD ) 10:3BD held 40:BD 41:BD 42:BD 43:BD 71:BL#columns columns?( 72:BL#n 44:BD 45:BD "
-       "73:B#auto 74:B "
-       "!auto?( columns=2?( n*( 46:BD ) ) ) )"},
       {"ACDB_MLEADEROBJECTCONTEXTDATA_CLASS", "", "Context MultileaderContents"},
   };
   return layouts;

@@ -49,7 +49,7 @@ class DwgReader {
 
   int countOf(int /*item*/, int group = 0) { return int32(group); }
   int shortCountOf(int /*item*/, int group = 0) { return int16(group); }
-  bool more(int& left) const { return left-- > 0 && !source.isOverrun(); }  // damaged data end a loop
+  bool more(int& left) const { return left > 0 && left-- && !source.isOverrun(); }  // damaged data end a loop
 
   void later(auto fields) {
     const size_t first = source.groups.items.size();

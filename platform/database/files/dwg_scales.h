@@ -14,6 +14,21 @@ void attributeAtScale(auto& f) { textAtScale(f), f.bit(290); }
 void blockAtScale(auto& f) { atScale(f), f.angle(50), f.point(10), f.real(41, 1), f.real(42, 1), f.real(43, 1); }
 void toleranceAtScale(auto& f) { atScale(f), f.point(10), f.point(11); }
 
+void paragraphAtScale(auto& f) {
+  atScale(f), f.int32(70);
+  f.later([&] { f.point(11); });
+  f.point(10), f.held(), f.real(40), f.real(41), f.real(42), f.real(43);
+  const int columns = f.int32(71);
+  if (!columns) return;
+  int heights = f.int32(72);
+  f.real(44), f.real(45);
+  const bool isAutomatic = f.bit(73);
+  f.bit(74);
+  constexpr int dynamic = 2;
+  if (columns != dynamic || isAutomatic) return;
+  while (f.more(heights)) f.real(46);
+}
+
 void leaderAtScale(auto& f) {
   atScale(f);
   for (int points = f.int32(70); f.more(points);) f.point(10);

@@ -45,7 +45,7 @@ class DwgWriter {
 
   int countOf(int item, int group = 0) { return writeCount(item, group, &BitOutput::shortInt32); }
   int shortCountOf(int item, int group = 0) { return writeCount(item, group, &BitOutput::shortInt16); }
-  bool more(int& left) const { return left-- > 0; }
+  bool more(int& left) const { return left > 0 && left--; }
 
   void later(auto fields) { fields(); }
   void held() {}
