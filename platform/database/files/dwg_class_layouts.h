@@ -101,22 +101,20 @@ void writeDwgColorValue(DwgObject& object, int64_t value);
 void writeEmbeddedEntity(DwgObject& object, const BufferedObject& entity);
 
 // Special cases that fields can't express.
-void writeDwgText(DwgObject&), writeDwgAttribute(DwgObject&), writeDwgDefinition(DwgObject&);
 void writeDwgPolyline(DwgObject&);
 void writeDwgInsert(DwgObject&), writeDwgArray(DwgObject&), writeDwgOwner(DwgObject&), writeDwgSpline(DwgObject&);
-void writeDwgHatch(DwgObject&), writeDwgPolygon(DwgObject&), writeDwgArcText(DwgObject&);
-void writeDwgMline(DwgObject&), writeDwgLeader(DwgObject&), writeDwgDimension(DwgObject&);
+void writeDwgHatch(DwgObject&), writeDwgPolygon(DwgObject&);
+void writeDwgMline(DwgObject&);
 void writeDwgImage(DwgObject&), writeDwgViewport(DwgObject&), writeDwgBody(DwgObject&);
 void writeDwgSurface(DwgObject&), writeDwgFrame(DwgObject&), writeDwgUnderlay(DwgObject&);
 void writeDwgBlock(DwgObject&), writeDwgLayer(DwgObject&), writeDwgLinetype(DwgObject&), writeDwgView(DwgObject&);
 void writeDwgUcs(DwgObject&), writeDwgTable(DwgObject&), writeDwgDictionary(DwgObject&), writeDwgRecord(DwgObject&);
 void writeDwgGroups(DwgObject&);
 void writeDwgGroup(DwgObject&), writeDwgMlineStyle(DwgObject&), writeDwgOrder(DwgObject&), writeDwgIds(DwgObject&);
-void writeDwgAssociation(DwgObject&), writeDwgClip(DwgObject&), writeDwgBackground(DwgObject&);
+void writeDwgAssociation(DwgObject&), writeDwgClip(DwgObject&);
 void writeDwgHeld(DwgObject&, const std::vector<uint64_t>& held);
 void writeDwgDimStyle(DwgObject&), writeDwgTextStyle(DwgObject&), writeDwgModelView(DwgObject&);
 void writeDwgLayout(DwgObject&), writeDwgHelix(DwgObject&);
-void writeDwgMultileader(DwgObject&), writeDwgMultileaderContext(DwgObject&);
 void writeDwgVisualStyle(DwgObject&), writeDwgMaterial(DwgObject&), writeDwgFieldList(DwgObject&);
 void writeDwgOldGeodata(DwgObject&);
 void writeDwgPlacement(DwgObject&), writeDwgCells(DwgObject&), writeDwgContents(DwgObject&);

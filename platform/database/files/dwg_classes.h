@@ -16,6 +16,7 @@
 //   for (int left = f.countOf(10); f.more(left);) f.point(10);   the same if DXF doesn't tell the length
 //   f.softPointer(330, kWithNull)                  in lists where references to nothing count
 //   f.later([&] { f.point(11); }), …, f.held();    DXF has the group only there, or at the end
+//   f.enclosed(302, "LEADER{", [&] { f.point(10); });     DXF puts them between this text and 303 "}"
 //
 // Where reading and writing differ, there are two functions of the same name, for DwgReader& and for DwgWriter&. They
 // use the streams in f.source and f.object. The table in dwg_class_layouts.cpp names the function of each class.

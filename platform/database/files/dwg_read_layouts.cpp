@@ -7,12 +7,6 @@
 std::span<const DwgReadLayout> dwgReadLayouts() {
   static constexpr DwgReadLayout layouts[] = {
       // Entities.
-      {"TEXT", "", "~text ~level"},
-      {"ATTRIB", "", "@AcDbText ~text @AcDbAttribute ~level 2010+280:RC 2018+Lines 2:T 73:BS 70:RC 2007+280:B"},
-      {"ATTDEF", "",
-       "@AcDbText ~text @AcDbAttributeDefinition ~level 2010+280:RC 2018+Lines 2:T 73:BS 70:RC 2007+280:B 2010+:RC "
-       "3:T"},
-      {"MTEXT", "", "Paragraph 2018+( :B#plain plain?( :BS :B :H5 :BL hold( 101'Embedded' 70:=1 Columns ) ) )"},
       {"INSERT", "AcDbMInsertBlock",
        "10:3BD ~scale 50:BD 210:3BD :B#parts parts?( 2004+:BL ) 70:BS 71:BS 44:BD 45:BD 2:H5"},
       {"INSERT", "", "10:3BD ~scale 50:BD 210:3BD :B#parts parts?( 2004+:BL ) 2:H5"},
@@ -29,27 +23,6 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
       {"MLINE", "",
        "40:BD 70:RC 10:3BD 210:3BD 71:BS 73:RC#lines 72:BS#n n*( 11:3BD 12:3BD 13:3BD lines*( 74:BS#k k*( 41:BD ) "
        "75:BS#k k*( 42:BD ) ) ) 340:H5"},
-      {"LEADER", "",
-       ":B 73:BS 72:BS 76:BL#n n*( 10:3BD ) :3BD 210:3BD 211:3BD 212:3BD 213:3BD 2000-:BD 2010-( 40:BD 41:BD ) 74:B "
-       "71:B :BS 2000-( :BD :B :B :BS 77:BS ) :B :B 340:H5 3:H5"},
-      {"DIMENSION", "AcDbOrdinateDimension",
-       "Dimension 70|6:=1 10:3BD 3:H5 2:H5 hold( @AcDbOrdinateDimension 13:3BD 14:3BD ) :RC#x x&1?( 70|64:=1 )"},
-      {"DIMENSION", "AcDbRotatedDimension",
-       "Dimension hold( @AcDbAlignedDimension 13:3BD 14:3BD ) 10:3BD 3:H5 2:H5 held 52:BD @AcDbRotatedDimension 50:BD"},
-      {"DIMENSION", "AcDbAlignedDimension",
-       "Dimension 70|1:=1 hold( @AcDbAlignedDimension 13:3BD 14:3BD ) 10:3BD 3:H5 2:H5 held 52:BD"},
-      {"DIMENSION", "AcDb3PointAngularDimension",
-       "Dimension 70|5:=1 10:3BD 3:H5 2:H5 @AcDb3PointAngularDimension 13:3BD 14:3BD 15:3BD"},
-      {"DIMENSION", "AcDb2LineAngularDimension",
-       "Dimension 70|2:=1 hold( 16:2RD 13:3BD 14:3BD 15:3BD ) 10:3BD 3:H5 2:H5 @AcDb2LineAngularDimension"},
-      {"DIMENSION", "AcDbRadialDimension", "Dimension 70|4:=1 10:3BD 3:H5 2:H5 @AcDbRadialDimension 15:3BD 40:BD"},
-      {"DIMENSION", "AcDbDiametricDimension",
-       "Dimension 70|3:=1 hold( @AcDbDiametricDimension 15:3BD ) 10:3BD 3:H5 2:H5 held 40:BD"},
-      {"ARC_DIMENSION", "",
-       "@AcDbDimension Dimension 70|5:=1 10:3BD 3:H5 2:H5 @AcDbArcDimension 13:3BD 14:3BD 15:3BD 70:B 40:BD 41:BD 71:B "
-       "16:3BD 17:3BD"},
-      {"LARGE_RADIAL_DIMENSION", "",
-       "@AcDbDimension Dimension 70|4:=1 10:3BD 3:H5 2:H5 @AcDbRadialDimensionLarge 15:3BD 40:BD 13:3BD 14:3BD"},
       {"VIEWPORT", "",
        "10:3BD 40:BD 41:BD 2000+( 17:3BD 16:3BD 51:BD 45:BD 42:BD 43:BD 44:BD 50:BD 12:2RD 13:2RD 14:2RD 15:2RD 72:BS "
        "2007+61:BS :BL#n 90:BL 1:T 281:RC 74:B 71:B 110:3BD 111:3BD 112:3BD 146:BD 79:BS 2004+170:BS 2007+( 292:B "
@@ -86,14 +59,6 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "rows*( 141:BD ) rows*( columns*( OldCell ) ) ) OldLooks ) 2010+( :RC :H5 :BL 2013-:B 2013+:BL hold( "
        "@TableCells Contents ) :BS 11:3BD :BL#broken broken?( hold2( @TableBreaks 90:BL 90:BL 40:BD 90:BL 90:BL "
        "90:BL#n n*( 10:3BD 40:BD 90:BL ) ) ) :BL#n n*( :3BD :BL :BL ) 342:H5 )"},
-      {"MULTILEADER", "",
-       "2010+270:BS 300'CONTEXT_DATA{' MultileaderContents 301'}' 340:H5 90:BL 170:BS 91:CV 341:H5 171:BL 290:B 291:B "
-       "41:BD 342:H5 42:BD 172:BS 343:H5 173:BS 95:BS 174:BS 175:BS 92:CV 292:B 344:H5 93:CV 10:3BD 43:BD 176:BS 293:B "
-       "2010-( :BL#n n*( 94:B 345:H5 ) ) :BL#n n*( 330:H4 302:T 177:BS 44:BD ) 294:B 178:BS 179:BS 45:BD 2010+( 271:BS "
-       "273:BS 272:BS ) 2013+295:B"},
-      {"ARCALIGNEDTEXT", "",
-       "42:T 41:T 43:T 7:T 2:T 3:T 1:T 44:T 45:T 46:T 10:3BD 40:BD 50:BD 51:BD 210:3BD 90:BL 77:BS 78:BS 79:BS 74:BS "
-       "75:BS 76:BS 72:BS 70:BS 280:BS 73:BS 71:BS 330:H5"},
       // Records of tables.
       {"BLOCK_RECORD", "",
        "2:N :B :B :B#x :B#y 2000+:B 2004+!x?( !y?( :BL#n ) ) :3BD :T 2000+( ~inserts#inserts :T :BL#p 310:#p ) 2007+( "
@@ -170,29 +135,12 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "90:BL 91:BL#types types*( 1'SectionTypeSettings' 90:BL 91:BL 92:BL#n n*( 330:H5 ) 331:H4 1:T 93:BL#n n*( "
        "2'SectionGeometrySettings' 90:BL 91:BL 92:BL 63:CMC 8:T 6:T 40:BD 1:T 370:BL 70:BS 71:BS 72:BS 2:T 41:BD 42:BD "
        "43:BD 3'SectionGeometrySettingsEnd' ) 3'SectionTypeSettingsEnd' )"},
-      {"ACDB_MLEADEROBJECTCONTEXTDATA_CLASS", "", "Context MultileaderContents"},
   };
   return layouts;
 }
 
 std::string_view partOfDwgLayouts(std::string_view name) {
   static constexpr std::pair<std::string_view, std::string_view> parts[] = {
-      {"Paragraph",
-       "10:3BD 210:3BD 11:3BD 41:BD 2007+46:BD 40:BD 71:BS 72:BS 43:BD 42:BD 1:T 7:H5 2000+( 73:BS 44:BD :B ) 2004+( "
-       "90:BL#fill 2018-fill&1?( Background ) 2018+fill&17?( Background ) )"},
-      {"Columns",
-       "10:3BD 11:3BD 40:BD 41:BD 42:BD 43:BD 71:BS#columns columns?( 72:BL#n 44:BD 45:BD 73:B#auto 74:B !auto?( "
-       "columns=2?( n*( 46:BD ) ) ) )"},
-      // Attributes with several lines contain an entity.
-      {"Lines",
-       ":RC#lines lines&6?( hold( lines&2?( 71:=2 ) lines&4?( 71:=4 ) 101'Embedded' drop( Entity ) Paragraph "
-       "drop( :B#plain plain?( :BS :B :H5 :BL Columns ) :BS#size size?( 310:#size :H5 :BS ) ) ) )"},
-      {"Entity",
-       ":BB#mode :BL#n :B#alone :B :BS#color color&32768?( :BL ) color&8192?( :BL ) :BD :BB#linetype "
-       ":BB#material "
-       ":RC#shadow :BB#plot :B#x :B#y :B#z :BS :RC !mode&3?( :H4 ) mode=3?( :H4 ) n*( :H4 ) !alone?( :H3 ) "
-       "color&16384?( :H5 ) :H5 linetype=3?( :H5 ) material=3?( :H5 ) shadow=3?( :H5 ) plot=3?( :H5 ) x?( :H5 ) y?( "
-       ":H5 ) z?( :H5 )"},
       {"Spline",
        "2013-:BL#method 2013+( :BL :BL#fit :BL#method ) 71:BL 2013-( method=2?( Fit ) !method=2?( Knots ) ) 2013+( "
        "method=15?( Knots "
@@ -205,9 +153,6 @@ std::string_view partOfDwgLayouts(std::string_view name) {
        "72:RC#e e=1?( 10:2RD 11:2RD ) e=2?( 10:2RD 40:BD 50:BD 51:BD 73:B ) e=3?( 10:2RD 11:2RD 40:BD 50:BD 51:BD 73:B "
        ") e=4?( 94:BL 73:B#r 74:B 95:BL#k 96:BL#p k*( 40:BD ) p*( 10:2RD r?( 42:BD ) ) 2010+( 97:BL#q q?( q*( 11:2RD ) "
        "12:2RD 13:2RD ) ) )"},
-      {"Dimension",
-       "2010+280:RC 210:3BD 11:2RD 11z:BD 70:=0 :RC#flags flags&2?( 70|32:=1 ) !flags&1?( 70|128:=1 ) 1:T 53:BD 51:BD "
-       ":3BD :BD 2000+( 71:BS 72:BS 41:BD 42:BD ) 2007+( 73:B 74:B 75:B ) 12:2RD"},
       {"Image",
        "90:BL 10:3BD 11:3BD 12:3BD 13:2RD 70:BS 280:B 281:RC 282:RC 283:RC 2010+290:B 71:BS#k k=1?( 2*( 14:2RD ) ) "
        "!k=1?( 91:BL#n n*( 14:2RD ) ) 340:H5 360:H3"},
@@ -231,16 +176,6 @@ std::string_view partOfDwgLayouts(std::string_view name) {
        "snap=11?( Crossing ) 75:B#more"},
       {"Crossing", ":BL#n n*( 332:H5 ) 74:BL 92:BL :BL#n n*( 302:T )"},
       {"Used", "176:BS"},
-      {"MultileaderContents",
-       ":BL#leaders hold( leaders*( Leader ) ) 40:BD 10:3BD 41:BD 140:BD 145:BD 174:BS 175:BS 176:BS 177:BS 290:B#text "
-       "text?( 304:T 11:3BD 340:H5 12:3BD 13:3BD 42:BD 43:BD 44:BD 45:BD 170:BS 90:CV 171:BS 172:BS 91:CV 141:BD 92:BL "
-       "291:B 292:B 173:BS 293:B 142:BD 143:BD 294:B :BL#n n*( 144:BD ) 295:B :B 296:=0 ) !text?( 296:B#block block?( "
-       "341:H4 14:3BD 15:3BD 16:3BD 46:BD 93:CV 16*( 47:BD ) ) ) 110:3BD 111:3BD 112:3BD 297:B held 2010+( 273:BS "
-       "272:BS )"},
-      {"Leader",
-       "302'LEADER{' 290:B#e 291:B#g e?( 10:3BD ) g?( 11:3BD ) :BL#n n*( 12:3BD 13:3BD ) 90:BL 40:BD :BL#lines lines*( "
-       "304'LEADER_LINE{' :BL#n n*( 10:3BD ) :BL#broken broken?( 90:BL :BL#n n*( 11:3BD 12:3BD ) ) 91:BL 2010+( 170:BS "
-       "92:CV 340:H5 171:BL 40:BD 341:H5 93:BL ) 305'}' ) 2010+271:BS 303'}'"},
       // Tables, their styles, and values of any type.
       {"Value",
        "2007+93:BL#empty 90:BL#t !empty&1?( t=512?( ~letters ) !t=512?( !t&510?( 91:BL ) ) t&2?( 140:BD ) t&4?( "
@@ -293,17 +228,13 @@ std::string_view partOfDwgLayouts(std::string_view name) {
       {"Letters",
        "2:TV 70:RC has&2?( 50:RA ) has&4?( 41:RD ) has&8?( 51:RA ) has&16?( ~oldstyle ) has&32?( 71:RC ) has&64?( "
        "72:RC ) has&128?( 11:2RH ) has&256?( 210:3RD ) has&512?( 74:RC )"},
-      {"Background", "45:BD 63:CMC 441:BL"},
-      {"Context", "@AcDbObjectContextData 70:BS 290:B @AcDbAnnotScaleObjectContextData 340:H5"},
   };
   const auto at = std::ranges::find(parts, name, &std::pair<std::string_view, std::string_view>::first);
   return at == std::end(parts) ? std::string_view() : at->second;
 }
 
 ReadDwgField functionOfDwgLayouts(std::string_view name) {
-  static constexpr std::pair<std::string_view, ReadDwgField> functions[] = {{"text", readDwgText},
-                                                                            {"level", readDwgLevel},
-                                                                            {"polyline", readDwgPolyline},
+  static constexpr std::pair<std::string_view, ReadDwgField> functions[] = {{"polyline", readDwgPolyline},
                                                                             {"curve", readDwgCurve},
                                                                             {"scale", readDwgScale},
                                                                             {"body", readDwgBody},

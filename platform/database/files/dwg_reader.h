@@ -14,6 +14,9 @@ class DwgReader {
 
   bool since(OdDb::DwgVersion version) const { return source.since(version); }
   void subclass(std::string_view name);
+  void part(int) {}
+  void embeddedObject() { source.groups.text(101, "Embedded Object"); }
+  void inOrder() {}
 
   bool bit(int group = 0, bool = false) { return whole(group, source.data.bit()); }
   int byte(int group = 0, int = 0) { return int(whole(group, source.data.byte())); }
@@ -23,6 +26,7 @@ class DwgReader {
   int plainInt32(int group = 0, int = 0) { return int(whole(group, int32_t(source.data.int32()))); }
   bool flag(int group, int bit, bool isNot = false);
   void constant(int group, int64_t value) { source.groups.integer(group, value); }
+  void constant(int group, std::string_view text) { source.groups.text(group, text); }
 
   double real(int group = 0, double = 0) { return realOf(group, source.data.shortReal()); }
   double plainReal(int group = 0, double = 0) { return realOf(group, source.data.real()); }
@@ -36,10 +40,12 @@ class DwgReader {
   double height(int) { return source.data.shortReal(); }
   void elevation(int group);
 
-  void color(int group);
-  void colorValue(int group);
+  void color(int group, int = 0);
+  void newColor(int group, int = 0) { source.color(group, source.data); }
+  void colorValue(int group, int = 0);
   void text(int group = 0);
   void longText(int group) { text(group); }
+  void bytes(int group, int count);
   void name(int group);
   void nameOfRecord(int group);
   void softOwner(int group = 0, DwgNull null = kNoNull) { reference(group, null); }
@@ -51,6 +57,9 @@ class DwgReader {
   int shortCountOf(int /*item*/, int group = 0) { return int16(group); }
   bool more(int& left) const { return left > 0 && left-- && !source.isOverrun(); }  // damaged data end a loop
 
+  void enclosed(int group, std::string_view mark, auto fields) {
+    constant(group, mark), fields(), constant(group + 1, "}");
+  }
   void later(auto fields) {
     const size_t first = source.groups.items.size();
     fields();

@@ -10,6 +10,9 @@ class DwgWriter {
 
   bool since(OdDb::DwgVersion version) const { return object.drawing.since(version); }
   void subclass(std::string_view name);
+  void part(int first);
+  void embeddedObject();
+  void inOrder() { isInOrder_ = true; }
 
   bool bit(int group = 0, bool usual = false);
   int byte(int group = 0, int usual = 0);
@@ -19,6 +22,7 @@ class DwgWriter {
   int plainInt32(int group = 0, int usual = 0);
   bool flag(int group, int bit, bool isNot = false);
   void constant(int group, int64_t) { next(group); }
+  void constant(int group, std::string_view text);
 
   double real(int group = 0, double usual = 0);
   double plainReal(int group = 0, double usual = 0);
@@ -32,8 +36,9 @@ class DwgWriter {
   double height(int group);  // of the next point
   void elevation(int group) { object.data.shortReal(pointOf(group)[2]); }
 
-  void color(int group);
-  void colorValue(int group);
+  void color(int group, int usual = 0);
+  void newColor(int group, int usual = 0) { color(group, usual); }
+  void colorValue(int group, int usual = 0);
   void text(int group = 0) { object.text(textAt(group)); }
   void longText(int group);
   void name(int group) { writeDwgName(object, textAt(group)); }
@@ -47,7 +52,19 @@ class DwgWriter {
   int shortCountOf(int item, int group = 0) { return writeCount(item, group, &BitOutput::shortInt16); }
   bool more(int& left) const { return left > 0 && left--; }
 
-  void later(auto fields) { fields(); }
+  void enclosed(int group, std::string_view, auto fields) {
+    const std::tuple outside(begin_, end_, after_);
+    enter(group), fields();
+    const uint32_t behind = end_;
+    std::tie(begin_, end_, after_) = outside;
+    begin_ = behind;
+  }
+  void later(auto fields) {
+    const std::tuple before(subclass_, begin_, end_);
+    subclass_ = {};  // they may belong to the next class
+    fields();
+    std::tie(subclass_, begin_, end_) = before;
+  }
   void held() {}
 
   // The next group with that number, for what the encodings above can't express. Null if there is none left.
@@ -59,10 +76,13 @@ class DwgWriter {
 
  private:
   bool isOwn(const DxfItem& marker) const;
+  void enter(int group);
+  const DxfItem* nextInOrder(int group);
   void reference(int code, int group);
   int writeCount(int item, int group, void (BitOutput::*write)(int64_t));
 
   std::string_view subclass_;  // empty: all but that of entities
-  uint32_t begin_ = 0;
+  uint32_t begin_ = 0, end_ = 0, partEnd_ = 0;
   std::array<uint32_t, 512> after_;  // the last group with that number
+  bool isInOrder_ = false;
 };
