@@ -102,8 +102,7 @@ void writeEmbeddedEntity(DwgObject& object, const BufferedObject& entity);
 
 // Special cases that fields can't express.
 void writeDwgText(DwgObject&), writeDwgAttribute(DwgObject&), writeDwgDefinition(DwgObject&);
-void writeDwgPolyline(DwgObject&);
-void writeDwgInsert(DwgObject&), writeDwgArray(DwgObject&), writeDwgOwner(DwgObject&), writeDwgSpline(DwgObject&);
+void writeDwgSpline(DwgObject&);
 void writeDwgHatch(DwgObject&), writeDwgPolygon(DwgObject&), writeDwgArcText(DwgObject&);
 void writeDwgMline(DwgObject&), writeDwgLeader(DwgObject&), writeDwgDimension(DwgObject&);
 void writeDwgImage(DwgObject&), writeDwgViewport(DwgObject&), writeDwgBody(DwgObject&);

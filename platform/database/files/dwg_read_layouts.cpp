@@ -13,12 +13,6 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "@AcDbText ~text @AcDbAttributeDefinition ~level 2010+280:RC 2018+Lines 2:T 73:BS 70:RC 2007+280:B 2010+:RC "
        "3:T"},
       {"MTEXT", "", "Paragraph 2018+( :B#plain plain?( :BS :B :H5 :BL hold( 101'Embedded' 70:=1 Columns ) ) )"},
-      {"INSERT", "AcDbMInsertBlock",
-       "10:3BD ~scale 50:BD 210:3BD :B#parts parts?( 2004+:BL ) 70:BS 71:BS 44:BD 45:BD 2:H5"},
-      {"INSERT", "", "10:3BD ~scale 50:BD 210:3BD :B#parts parts?( 2004+:BL ) 2:H5"},
-      {"LWPOLYLINE", "", "~polyline"},
-      {"POLYLINE", "AcDb3dPolyline", "~curve"},
-      {"POLYLINE", "AcDbPolyFaceMesh", "70:=64 71:BS 72:BS"},
       {"SPLINE", "", "Spline"},
       {"HELIX", "", "@AcDbSpline Spline @AcDbHelix 90:BL 91:BL 10:3BD 11:3BD 12:3BD 40:BD 41:BD 42:BD 290:B 280:RC"},
       {"HATCH", "",
@@ -303,8 +297,6 @@ std::string_view partOfDwgLayouts(std::string_view name) {
 ReadDwgField functionOfDwgLayouts(std::string_view name) {
   static constexpr std::pair<std::string_view, ReadDwgField> functions[] = {{"text", readDwgText},
                                                                             {"level", readDwgLevel},
-                                                                            {"polyline", readDwgPolyline},
-                                                                            {"curve", readDwgCurve},
                                                                             {"scale", readDwgScale},
                                                                             {"body", readDwgBody},
                                                                             {"bodyname", readDwgBodyName},
