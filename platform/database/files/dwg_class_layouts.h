@@ -101,8 +101,7 @@ void writeDwgColorValue(DwgObject& object, int64_t value);
 void writeEmbeddedEntity(DwgObject& object, const BufferedObject& entity);
 
 // Special cases that fields can't express.
-void writeDwgPolyline(DwgObject&);
-void writeDwgInsert(DwgObject&), writeDwgArray(DwgObject&), writeDwgOwner(DwgObject&), writeDwgSpline(DwgObject&);
+void writeDwgSpline(DwgObject&);
 void writeDwgHatch(DwgObject&), writeDwgPolygon(DwgObject&);
 void writeDwgMline(DwgObject&);
 void writeDwgImage(DwgObject&), writeDwgViewport(DwgObject&), writeDwgBody(DwgObject&);

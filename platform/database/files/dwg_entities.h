@@ -68,6 +68,52 @@ void block(auto& f) { f.subclass("AcDbBlockBegin"), f.text(2); }
 void endOfBlock(auto& f) { f.subclass("AcDbBlockEnd"); }
 void endOfParts(auto&) {}
 
+// The attributes of a block or vertices of a polyline, and the mark at their end. Readers find them by their owner.
+inline bool hasParts(DwgReader& f) { return f.bit(); }
+inline void countOfParts(DwgReader& f) {
+  if (f.since(OdDb::k2004)) f.int32();
+}
+inline void parts(DwgReader&) {}
+bool hasParts(DwgWriter&);
+void countOfParts(DwgWriter&), parts(DwgWriter&);
+
+// Where a block or table is inserted, how large and in which direction.
+void scaleFactors(DwgReader&), scaleFactors(DwgWriter&);
+void placement(auto& f) { f.point(10), scaleFactors(f), f.real(50), f.point(210); }
+
+void insertWith(auto& f, auto ownFields) {
+  placement(f);
+  const bool hasAttributes = hasParts(f);
+  if (hasAttributes) countOfParts(f);
+  ownFields();
+  f.hardPointer(2);
+  if (hasAttributes) parts(f);
+}
+
+void insert(auto& f) {
+  insertWith(f, [] {});
+}
+
+void insertInRows(auto& f) {
+  insertWith(f, [&] { f.int16(70, 1), f.int16(71, 1), f.real(44), f.real(45); });
+}
+
+void lightPolyline(DwgReader&), lightPolyline(DwgWriter&);
+
+void polyline(auto& f) {
+  f.int16(70), f.int16(75), f.real(40), f.real(41), f.thickness(39), f.elevation(10), f.direction(210);
+  countOfParts(f), parts(f);
+}
+
+void curveAndFlags(DwgReader&), curveAndFlags(DwgWriter&);
+void curvePolyline(auto& f) { curveAndFlags(f), countOfParts(f), parts(f); }
+
+void facesPolyline(auto& f) { f.constant(70, 64), f.int16(71), f.int16(72), countOfParts(f), parts(f); }
+
+void meshPolyline(auto& f) {
+  f.int16(70), f.int16(75), f.int16(71), f.int16(72), f.int16(73), f.int16(74), countOfParts(f), parts(f);
+}
+
 void widths(DwgReader&), widths(DwgWriter&);
 inline void vertexId(DwgReader& f) { f.int32(); }
 inline void vertexId(DwgWriter& f) { f.int32(91); }

@@ -7,12 +7,6 @@
 std::span<const DwgReadLayout> dwgReadLayouts() {
   static constexpr DwgReadLayout layouts[] = {
       // Entities.
-      {"INSERT", "AcDbMInsertBlock",
-       "10:3BD ~scale 50:BD 210:3BD :B#parts parts?( 2004+:BL ) 70:BS 71:BS 44:BD 45:BD 2:H5"},
-      {"INSERT", "", "10:3BD ~scale 50:BD 210:3BD :B#parts parts?( 2004+:BL ) 2:H5"},
-      {"LWPOLYLINE", "", "~polyline"},
-      {"POLYLINE", "AcDb3dPolyline", "~curve"},
-      {"POLYLINE", "AcDbPolyFaceMesh", "70:=64 71:BS 72:BS"},
       {"SPLINE", "", "Spline"},
       {"HELIX", "", "@AcDbSpline Spline @AcDbHelix 90:BL 91:BL 10:3BD 11:3BD 12:3BD 40:BD 41:BD 42:BD 290:B 280:RC"},
       {"HATCH", "",
@@ -234,9 +228,7 @@ std::string_view partOfDwgLayouts(std::string_view name) {
 }
 
 ReadDwgField functionOfDwgLayouts(std::string_view name) {
-  static constexpr std::pair<std::string_view, ReadDwgField> functions[] = {{"polyline", readDwgPolyline},
-                                                                            {"curve", readDwgCurve},
-                                                                            {"scale", readDwgScale},
+  static constexpr std::pair<std::string_view, ReadDwgField> functions[] = {{"scale", readDwgScale},
                                                                             {"body", readDwgBody},
                                                                             {"bodyname", readDwgBodyName},
                                                                             {"secondbody", readDwgSecondBody},

@@ -141,7 +141,7 @@ using ReadDwgField = void (*)(DwgSource&);
 ReadDwgField functionOfDwgLayouts(std::string_view name);
 
 // What functions for writing have as counterparts, beside them.
-void readDwgPolyline(DwgSource&), readDwgCurve(DwgSource&), readDwgScale(DwgSource&);
+void readDwgScale(DwgSource&);
 void readDwgBody(DwgSource&), readDwgSecondBody(DwgSource&), readDwgBodyName(DwgSource&), readDwgLayer(DwgSource&);
 void readDwgDashes(DwgSource&), readDwgRecord(DwgSource&), readDwgGroups(DwgSource&), readDwgLinetype(DwgSource&),
     readDwgAspect(DwgSource&);
