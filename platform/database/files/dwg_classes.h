@@ -12,6 +12,7 @@
 //                                                  beginning it replaces the class of the table
 //   f.flag(71, 4);                                 a bit of a group
 //   f.constant(70, 64)                             a group that only DXF has
+//   f.byte(71), f.unlessZero();                    a group that DXF leaves out if it is 0
 //   for (int left = f.int32(92); f.more(left);) f.point(10);     a list. Each call takes the next group with its number
 //   for (int left = f.countOf(10); f.more(left);) f.point(10);   the same if DXF doesn't tell the length
 //   f.softPointer(330, kWithNull)                  in lists where references to nothing count

@@ -94,22 +94,6 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
       {"ARCALIGNEDTEXT", "",
        "42:T 41:T 43:T 7:T 2:T 3:T 1:T 44:T 45:T 46:T 10:3BD 40:BD 50:BD 51:BD 210:3BD 90:BL 77:BS 78:BS 79:BS 74:BS "
        "75:BS 76:BS 72:BS 70:BS 280:BS 73:BS 71:BS 330:H5"},
-      // Records of tables.
-      {"BLOCK_RECORD", "",
-       "2:N :B :B :B#x :B#y 2000+:B 2004+!x?( !y?( :BL#n ) ) :3BD :T 2000+( ~inserts#inserts :T :BL#p 310:#p ) 2007+( "
-       "70:BS 280:B 281:RC ) :H3 2004-!x?( !y?( :H4 :H4 ) ) n*( :H3 ) :H3 inserts*( :H4 ) 2000+340:H5"},
-      {"APPID", "", "2:N :RC"},
-      {"LAYER", "", "2:N ~layer 2000+390:H5 2007+347:H5 6:H5 2013+348:H5"},
-      {"STYLE", "", "2:N 70|1:B 70|4:B 40:BD 41:BD 50:BD 71:RC 42:BD 3:T 4:T"},
-      {"LTYPE", "", "2:N 3:T 40:BD 72:RC ~dashes"},
-      {"VIEW", "",
-       "2:N 40:BD 41:BD 10:2RD 12:3BD 11:3BD 50:BD 42:BD 43:BD 44:BD ViewMode 70:B 2000+( 72:B#ucs ucs?( 110:3BD "
-       "111:3BD 112:3BD 146:BD 79:BS ) ) 2007+( 73:B 332:H4 348:H5 361:H3 ) ucs?( 346:H5 345:H5 ) 2007+334:H4"},
-      {"UCS", "", "2:N 10:3BD 11:3BD 12:3BD 2000+( 146:BD 79:BS :H5 :H5 :BS#n n*( 71:BS 13:3BD ) )"},
-      {"VPORT", "",
-       "2:N 40:BD ~aspect 12:2RD 17:3BD 16:3BD 51:BD 42:BD 43:BD 44:BD ViewMode 10:2RD 11:2RD 71|8:B 72:BS 73:B 74:BB "
-       "76:B 15:2RD 75:B 77:B 78:BS 50:BD 13:2RD 14:2RD 2000+( :B 65:B 110:3BD 111:3BD 112:3BD 146:BD 79:BS ) 2007+( "
-       "60:BS 61:BS 332:H4 348:H5 361:H3 ) 2000+( 345:H5 346:H5 )"},
       // Other objects.
       {"DICTIONARY", "", ":BL#n 2000+281:BS ~hard n*( 3:T 350:H2 )"},
       {"ACDBDICTIONARYWDFLT", "",
@@ -224,7 +208,6 @@ std::string_view partOfDwgLayouts(std::string_view name) {
        ":B#wires wires?( :B#pt pt?( :3BD ) :BL :B#iso iso?( :BL#n n*( Wire ) :BL#s s*( :BL :3BD :3BD :3BD :B :B#w w?( "
        ":BL#n n*( Wire ) ) ) ) ) :B#only !only?( ~secondbody ) 2007+kind=2?( :BL#n n*( :BL :BL :H5 ) ) 2013+~bodyname"},
       {"Wire", ":RC :BL :BS :BL :BL#k k*( :3BD ) :B#t t?( :3BD :3BD :3BD :3BD :3BD :B :B :B )"},
-      {"ViewMode", "71|1:B 71|2:B 71|4:B 71|16:NB 2000+281:RC 2007+( 292:B 282:RC 141:BD 142:BD 63:CMC )"},
       {"Reference", "Point more?( Point )"},  // a tangent or perpendicular starts from a second point
       {"Point",
        "1:T 72:RC#snap :BL#n n*( 331:H4 ) snap?( 73:BL 91:BL :BL#n n*( 301:T ) ) 40:BD 10:3BD snap=6?( Crossing ) "
@@ -309,14 +292,10 @@ ReadDwgField functionOfDwgLayouts(std::string_view name) {
                                                                             {"body", readDwgBody},
                                                                             {"bodyname", readDwgBodyName},
                                                                             {"secondbody", readDwgSecondBody},
-                                                                            {"layer", readDwgLayer},
-                                                                            {"dashes", readDwgDashes},
                                                                             {"record", readDwgRecord},
                                                                             {"groups", readDwgGroups},
                                                                             {"linetype", readDwgLinetype},
-                                                                            {"aspect", readDwgAspect},
                                                                             {"end", endDwgObject},
-                                                                            {"inserts", readDwgInserts},
                                                                             {"owner", readDwgOwner},
                                                                             {"hard", readDwgHardness},
                                                                             {"height", readOldHeight},

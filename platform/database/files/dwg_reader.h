@@ -16,6 +16,7 @@ class DwgReader {
   void subclass(std::string_view name);
 
   bool bit(int group = 0, bool = false) { return whole(group, source.data.bit()); }
+  int twoBits(int group = 0, int = 0) { return int(whole(group, source.data.bits(2))); }
   int byte(int group = 0, int = 0) { return int(whole(group, source.data.byte())); }
   int int16(int group = 0, int = 0) { return int(whole(group, source.data.shortInt16())); }
   int int32(int group = 0, int = 0) { return int(whole(group, source.data.shortInt32())); }
@@ -23,6 +24,7 @@ class DwgReader {
   int plainInt32(int group = 0, int = 0) { return int(whole(group, int32_t(source.data.int32()))); }
   bool flag(int group, int bit, bool isNot = false);
   void constant(int group, int64_t value) { source.groups.integer(group, value); }
+  void unlessZero();
 
   double real(int group = 0, double = 0) { return realOf(group, source.data.shortReal()); }
   double plainReal(int group = 0, double = 0) { return realOf(group, source.data.real()); }
@@ -36,10 +38,11 @@ class DwgReader {
   double height(int) { return source.data.shortReal(); }
   void elevation(int group);
 
-  void color(int group);
+  void color(int group, int = 0);
   void colorValue(int group);
   void text(int group = 0);
   void longText(int group) { text(group); }
+  void bytes(int group, int count);
   void name(int group);
   void nameOfRecord(int group);
   void softOwner(int group = 0, DwgNull null = kNoNull) { reference(group, null); }

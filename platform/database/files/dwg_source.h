@@ -143,11 +143,10 @@ ReadDwgField functionOfDwgLayouts(std::string_view name);
 // What functions for writing have as counterparts, beside them.
 void readDwgText(DwgSource&), readDwgLevel(DwgSource&);
 void readDwgPolyline(DwgSource&), readDwgCurve(DwgSource&), readDwgScale(DwgSource&);
-void readDwgBody(DwgSource&), readDwgSecondBody(DwgSource&), readDwgBodyName(DwgSource&), readDwgLayer(DwgSource&);
-void readDwgDashes(DwgSource&), readDwgRecord(DwgSource&), readDwgGroups(DwgSource&), readDwgLinetype(DwgSource&),
-    readDwgAspect(DwgSource&);
-void readDwgHardness(DwgSource&), readDwgInserts(DwgSource&), readDwgOwner(DwgSource&), readDwgLetters(DwgSource&),
-    readDwgFrame(DwgSource&), readDwgNorth(DwgSource&);
+void readDwgBody(DwgSource&), readDwgSecondBody(DwgSource&), readDwgBodyName(DwgSource&);
+void readDwgRecord(DwgSource&), readDwgGroups(DwgSource&), readDwgLinetype(DwgSource&);
+void readDwgHardness(DwgSource&), readDwgOwner(DwgSource&), readDwgLetters(DwgSource&), readDwgFrame(DwgSource&),
+    readDwgNorth(DwgSource&);
 void endDwgObject(DwgSource&);  // for what can't be read
 void readOldHeight(DwgSource&), readOldBlock(DwgSource&), readOldStyle(DwgSource&), readOldDimstyle(DwgSource&);
 void readOldLinetype(DwgSource&), readOldIcon(DwgSource&);

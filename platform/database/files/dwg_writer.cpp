@@ -64,6 +64,12 @@ bool DwgWriter::bit(int group, bool usual) {
   return value;
 }
 
+int DwgWriter::twoBits(int group, int usual) {
+  const int64_t value = wholeOf(group, usual);
+  object.data.bits(unsigned(value) & 3, 2);
+  return int(value);
+}
+
 int DwgWriter::byte(int group, int usual) {
   const int64_t value = wholeOf(group, usual);
   object.data.byte(unsigned(value));
@@ -138,8 +144,8 @@ double DwgWriter::height(int group) {
   return height;
 }
 
-void DwgWriter::color(int group) {
-  const int64_t index = wholeOf(group, 0), exact = wholeOf(group + exactColorGroup, -1);
+void DwgWriter::color(int group, int usual) {
+  const int64_t index = wholeOf(group, usual), exact = wholeOf(group + exactColorGroup, -1);
   object.color(index, exact, textAt(group + colorNameGroup));
 }
 

@@ -12,6 +12,7 @@ class DwgWriter {
   void subclass(std::string_view name);
 
   bool bit(int group = 0, bool usual = false);
+  int twoBits(int group = 0, int usual = 0);
   int byte(int group = 0, int usual = 0);
   int int16(int group = 0, int usual = 0);
   int int32(int group = 0, int usual = 0);
@@ -19,6 +20,7 @@ class DwgWriter {
   int plainInt32(int group = 0, int usual = 0);
   bool flag(int group, int bit, bool isNot = false);
   void constant(int group, int64_t) { next(group); }
+  void unlessZero() {}
 
   double real(int group = 0, double usual = 0);
   double plainReal(int group = 0, double usual = 0);
@@ -32,7 +34,7 @@ class DwgWriter {
   double height(int group);  // of the next point
   void elevation(int group) { object.data.shortReal(pointOf(group)[2]); }
 
-  void color(int group);
+  void color(int group, int usual = 0);
   void colorValue(int group);
   void text(int group = 0) { object.text(textAt(group)); }
   void longText(int group);
