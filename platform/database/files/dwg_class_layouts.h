@@ -108,14 +108,11 @@ void writeDwgHatch(DwgObject&), writeDwgPolygon(DwgObject&), writeDwgArcText(Dwg
 void writeDwgMline(DwgObject&), writeDwgLeader(DwgObject&), writeDwgDimension(DwgObject&);
 void writeDwgImage(DwgObject&), writeDwgViewport(DwgObject&), writeDwgBody(DwgObject&);
 void writeDwgSurface(DwgObject&), writeDwgFrame(DwgObject&), writeDwgUnderlay(DwgObject&);
-void writeDwgDictionary(DwgObject&), writeDwgRecord(DwgObject&);
 void writeDwgGroups(DwgObject&);
-void writeDwgGroup(DwgObject&), writeDwgMlineStyle(DwgObject&), writeDwgOrder(DwgObject&), writeDwgIds(DwgObject&);
-void writeDwgAssociation(DwgObject&), writeDwgClip(DwgObject&), writeDwgBackground(DwgObject&);
+void writeDwgBackground(DwgObject&);
 void writeDwgHeld(DwgObject&, const std::vector<uint64_t>& held);
-void writeDwgLayout(DwgObject&), writeDwgHelix(DwgObject&);
+void writeDwgHelix(DwgObject&);
 void writeDwgMultileader(DwgObject&), writeDwgMultileaderContext(DwgObject&);
-void writeDwgVisualStyle(DwgObject&), writeDwgMaterial(DwgObject&), writeDwgFieldList(DwgObject&);
-void writeDwgOldGeodata(DwgObject&);
+void writeDwgFieldList(DwgObject&);
 void writeDwgPlacement(DwgObject&), writeDwgCells(DwgObject&), writeDwgContents(DwgObject&);
 void writeDwgTableStyle(DwgObject&), writeDwgCellStyles(DwgObject&), writeDwgField(DwgObject&);

@@ -95,40 +95,6 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "42:T 41:T 43:T 7:T 2:T 3:T 1:T 44:T 45:T 46:T 10:3BD 40:BD 50:BD 51:BD 210:3BD 90:BL 77:BS 78:BS 79:BS 74:BS "
        "75:BS 76:BS 72:BS 70:BS 280:BS 73:BS 71:BS 330:H5"},
       // Other objects.
-      {"DICTIONARY", "", ":BL#n 2000+281:BS ~hard n*( 3:T 350:H2 )"},
-      {"ACDBDICTIONARYWDFLT", "",
-       "@AcDbDictionary :BL#n 281:BS 280:RC n*( 3:T 350:H2 ) @AcDbDictionaryWithDefault 340:H5"},
-      {"XRECORD", "", "~record"},
-      {"GROUP", "", "300:T 70:BS 71:BS :BL#n n*( 340:H5 )"},
-      {"MLINESTYLE", "", "2:T 3:T 70:BS 62:CMC 51:BD 52:BD 71:RC#n n*( 49:BD 62:CMC 2018-~linetype 2018+6:H5 )"},
-      {"IMAGEDEF_REACTOR", "", "90:BL ~owner"},
-      {"SORTENTSTABLE", "", ":BL#n 330:H4 n*( 331:H4 5:HD )"},
-      {"IDBUFFER", "", ":RC :BL#n n*( 330:H4 )"},
-      {"DIMASSOC", "",
-       "90:BL#points 70:B 71:RC 330:H4 points&1?( Reference ) points&2?( Reference ) points&4?( Reference ) points&8?( "
-       "Reference )"},
-      {"SPATIAL_FILTER", "",
-       "@AcDbFilter @AcDbSpatialFilter 70:BS#n n*( 10:2RD ) 210:3BD 11:3BD 71:BS 72:BS#front front?( 40:BD ) "
-       "73:BS#back back?( 41:BD ) 24*( 40:BD )"},
-      {"MATERIAL", "",
-       "1:T 2:T 70:RC#f 40:BD f=1?( 90:BL ) 71:RC#f 41:BD f=1?( 91:BL ) 42:BD 73:RC 74:RC 75:RC 16*( 43:BD ) 72:RC#f "
-       "f=1?( 3:T ) f=2?( ~end ) 76:RC#f 45:BD f=1?( 92:BL ) 46:BD 78:RC 79:RC 170:RC 16*( 47:BD ) 77:RC#f f=1?( 4:T ) "
-       "f=2?( ~end ) 44:BD 48:BD 172:RC 173:RC 174:RC 16*( 49:BD ) 171:RC#f f=1?( 6:T ) f=2?( ~end ) 140:BD 141:BD "
-       "176:RC 177:RC 178:RC 16*( 142:BD ) 175:RC#f f=1?( 7:T ) f=2?( ~end ) 143:BD 270:RC 271:RC 272:RC 16*( 144:BD ) "
-       "179:RC#f f=1?( 8:T ) f=2?( ~end ) 145:BD 146:BD 274:RC 275:RC 276:RC 16*( 147:BD ) 273:RC#f f=1?( 9:T ) f=2?( "
-       "~end ) 2007+( 148:BD 149:BD? 468:BD? 93:BL 94:BL 282:BL? )"},
-      {"VISUALSTYLE", "",
-       "2:T 70:BL 2010-( 71:BL 72:BL 73:BL 40:BD 41:BD 63:CMC 90:BL 74:BL 91:BL 64:CMC 65:CMC 75:BL 42:BD 92:BL 66:CMC "
-       "43:BD 76:BS 77:BS 78:BL 67:CMC 79:BS 170:RC 171:BS 290:B 174:BS 175:BS 93:BL 44:BL 173:BL 2007+45:BD 291:B ) "
-       "2010+( 177:BS 291:B ) 2010+2013-( 71:BL Used 72:BL Used 73:BL Used 90:BS Used 40:BD Used 41:BD Used 63:CMC "
-       "Used 74:BL Used 91:BL Used 64:CMC Used 65:CMC Used 75:BL Used 175:BL Used 42:BD Used 92:BL Used 66:CMC Used "
-       "43:BD Used 76:BL Used 77:BL Used 78:BL Used 67:CMC Used 79:BL Used 170:BL Used 171:BL Used 290:B Used 93:BL "
-       "Used 44:BD Used 173:BL Used ) 2013+( 70:=58 90:BL Used 90:BL Used 90:BL Used 90:BL Used 40:BD Used 40:BD Used "
-       "62:CMC Used 90:BL Used 90:BL Used 62:CMC Used 62:CMC Used 90:BL Used 90:BL Used 40:BD Used 90:BL Used 62:CMC "
-       "Used 40:BD Used 90:BL Used 90:BL Used 90:BL Used 62:CMC Used 90:BL Used 90:BL Used 90:BL Used 290:B Used 90:BL "
-       "Used 40:BD Used 90:BL Used 9*( 290:B Used ) 90:BL Used 40:BD Used 40:BD Used 90:BL Used 62:CMC Used 90:BL Used "
-       "90:BL Used 62:CMC Used 290:B Used 90:BL Used 90:BL Used 90:BL Used 290:B Used 90:BL Used 62:CMC Used 40:BD "
-       "Used 90:BL Used 1:T Used 290:B Used 40:BD Used 40:BD Used )"},
       {"TABLESTYLE", "",
        "2010-( 3:T 70:BS 71:BS 40:BD 41:BD 280:B 281:B 3*( 7:H5 140:BD 170:BS 62:CMT 63:CMT 283:B hold( 274:BS 284:B "
        "64:CMT 275:BS 285:B 65:CMT 276:BS 286:B 66:CMT 277:BS 287:B 67:CMT 278:BS 288:B 68:CMT 279:BS 289:B 69:CMT ) "
@@ -145,15 +111,6 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
       {"DATALINK", "",
        "1:T 300:T 301:T 302:T 90:BL 91:BL 92:BL 170:BS 171:BS 172:BS 173:BS 174:BS 175:BS 176:BS 177:BS 93:BL 304:T "
        "94:BL#n n*( 360:H3 304:T ) 1*( 360:H3 ) 305'CUSTOMDATA' 1'DATAMAP_BEGIN' 90:=0 309'DATAMAP_END'"},
-      {"GEODATA", "",
-       "90:BL#v 330:H4 70:BS v=1?( 11:3BD 91:BL 10:3BD :3BD 210:3BD ~north :3BD 301:T 302:T 40:BD :T :T ) !v=1?( "
-       "10:3BD "
-       "11:3BD 40:BD 91:BL 41:BD 92:BL 210:3BD 12:2RD 95:BL 141:BD 294:B 142:BD 143:BD 301:T 302:T ) 305:T 306:T 307:T "
-       "93:BL#n n*( 13:2RD 14:2RD ) 96:BL#n n*( 97:BL 98:BL 99:BL )"},
-      {"SECTION_SETTINGS", "",
-       "90:BL 91:BL#types types*( 1'SectionTypeSettings' 90:BL 91:BL 92:BL#n n*( 330:H5 ) 331:H4 1:T 93:BL#n n*( "
-       "2'SectionGeometrySettings' 90:BL 91:BL 92:BL 63:CMC 8:T 6:T 40:BD 1:T 370:BL 70:BS 71:BS 72:BS 2:T 41:BD 42:BD "
-       "43:BD 3'SectionGeometrySettingsEnd' ) 3'SectionTypeSettingsEnd' )"},
       {"ACDB_MLEADEROBJECTCONTEXTDATA_CLASS", "", "Context MultileaderContents"},
   };
   return layouts;
@@ -208,12 +165,6 @@ std::string_view partOfDwgLayouts(std::string_view name) {
        ":B#wires wires?( :B#pt pt?( :3BD ) :BL :B#iso iso?( :BL#n n*( Wire ) :BL#s s*( :BL :3BD :3BD :3BD :B :B#w w?( "
        ":BL#n n*( Wire ) ) ) ) ) :B#only !only?( ~secondbody ) 2007+kind=2?( :BL#n n*( :BL :BL :H5 ) ) 2013+~bodyname"},
       {"Wire", ":RC :BL :BS :BL :BL#k k*( :3BD ) :B#t t?( :3BD :3BD :3BD :3BD :3BD :B :B :B )"},
-      {"Reference", "Point more?( Point )"},  // a tangent or perpendicular starts from a second point
-      {"Point",
-       "1:T 72:RC#snap :BL#n n*( 331:H4 ) snap?( 73:BL 91:BL :BL#n n*( 301:T ) ) 40:BD 10:3BD snap=6?( Crossing ) "
-       "snap=11?( Crossing ) 75:B#more"},
-      {"Crossing", ":BL#n n*( 332:H5 ) 74:BL 92:BL :BL#n n*( 302:T )"},
-      {"Used", "176:BS"},
       {"MultileaderContents",
        ":BL#leaders hold( leaders*( Leader ) ) 40:BD 10:3BD 41:BD 140:BD 145:BD 174:BS 175:BS 176:BS 177:BS 290:B#text "
        "text?( 304:T 11:3BD 340:H5 12:3BD 13:3BD 42:BD 43:BD 44:BD 45:BD 170:BS 90:CV 171:BS 172:BS 91:CV 141:BD 92:BL "
@@ -292,12 +243,8 @@ ReadDwgField functionOfDwgLayouts(std::string_view name) {
                                                                             {"body", readDwgBody},
                                                                             {"bodyname", readDwgBodyName},
                                                                             {"secondbody", readDwgSecondBody},
-                                                                            {"record", readDwgRecord},
                                                                             {"groups", readDwgGroups},
-                                                                            {"linetype", readDwgLinetype},
                                                                             {"end", endDwgObject},
-                                                                            {"owner", readDwgOwner},
-                                                                            {"hard", readDwgHardness},
                                                                             {"height", readOldHeight},
                                                                             {"icon", readOldIcon},
                                                                             {"oldblock", readOldBlock},
@@ -305,7 +252,6 @@ ReadDwgField functionOfDwgLayouts(std::string_view name) {
                                                                             {"olddimstyle", readOldDimstyle},
                                                                             {"oldlinetype", readOldLinetype},
                                                                             {"letters", readDwgLetters},
-                                                                            {"frame", readDwgFrame},
-                                                                            {"north", readDwgNorth}};
+                                                                            {"frame", readDwgFrame}};
   return valueInDwgLayouts<ReadDwgField>(functions, name);
 }

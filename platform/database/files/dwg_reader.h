@@ -14,6 +14,7 @@ class DwgReader {
 
   bool since(OdDb::DwgVersion version) const { return source.since(version); }
   void subclass(std::string_view name);
+  void part(int) {}
 
   bool bit(int group = 0, bool = false) { return whole(group, source.data.bit()); }
   int twoBits(int group = 0, int = 0) { return int(whole(group, source.data.bits(2))); }
@@ -24,6 +25,7 @@ class DwgReader {
   int plainInt32(int group = 0, int = 0) { return int(whole(group, int32_t(source.data.int32()))); }
   bool flag(int group, int bit, bool isNot = false);
   void constant(int group, int64_t value) { source.groups.integer(group, value); }
+  void constant(int group, std::string_view text) { source.groups.text(group, text); }
   void unlessZero();
 
   double real(int group = 0, double = 0) { return realOf(group, source.data.shortReal()); }

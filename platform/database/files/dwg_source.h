@@ -144,9 +144,8 @@ ReadDwgField functionOfDwgLayouts(std::string_view name);
 void readDwgText(DwgSource&), readDwgLevel(DwgSource&);
 void readDwgPolyline(DwgSource&), readDwgCurve(DwgSource&), readDwgScale(DwgSource&);
 void readDwgBody(DwgSource&), readDwgSecondBody(DwgSource&), readDwgBodyName(DwgSource&);
-void readDwgRecord(DwgSource&), readDwgGroups(DwgSource&), readDwgLinetype(DwgSource&);
-void readDwgHardness(DwgSource&), readDwgOwner(DwgSource&), readDwgLetters(DwgSource&), readDwgFrame(DwgSource&),
-    readDwgNorth(DwgSource&);
+void readDwgGroups(DwgSource&);
+void readDwgLetters(DwgSource&), readDwgFrame(DwgSource&);
 void endDwgObject(DwgSource&);  // for what can't be read
 void readOldHeight(DwgSource&), readOldBlock(DwgSource&), readOldStyle(DwgSource&), readOldDimstyle(DwgSource&);
 void readOldLinetype(DwgSource&), readOldIcon(DwgSource&);

@@ -10,9 +10,22 @@ void DwgWriter::subclass(std::string_view name) {
   const std::span<const DxfItem> items = object.from.items;
   subclass_ = name;
   begin_ = 0;
+  end_ = uint32_t(items.size());
   after_.fill(0);
   if (object.from.isPart) return;
-  while (begin_ < items.size() && (items[begin_].group != 100 || !isOwn(items[begin_]))) ++begin_;
+  while (begin_ < end_ && (items[begin_].group != 100 || !isOwn(items[begin_]))) ++begin_;
+  partEnd_ = begin_;
+}
+
+void DwgWriter::part(int first) {
+  const std::span<const DxfItem> items = object.from.items;
+  const auto find = [&](uint32_t from) {
+    while (from < items.size() && items[from].group != first) ++from;
+    return std::min(from, uint32_t(items.size()));
+  };
+  begin_ = find(partEnd_);
+  end_ = partEnd_ = find(begin_ + 1);
+  after_.fill(0);
 }
 
 const DxfItem* DwgWriter::next(int group) {
@@ -21,7 +34,7 @@ const DxfItem* DwgWriter::next(int group) {
   const std::span<const DxfItem> items = object.from.items;
   uint32_t& after = after_[size_t(group)];
   bool isInside = true;
-  for (uint32_t i = std::max(begin_, after); i < items.size(); ++i) {
+  for (uint32_t i = std::max(begin_, after); i < end_; ++i) {
     const DxfItem& item = items[i];
     if (item.group >= 1000 || item.group == embeddedObject) break;
     if (item.group == 100) {
@@ -31,7 +44,7 @@ const DxfItem* DwgWriter::next(int group) {
       return &item;
     }
   }
-  after = uint32_t(items.size());
+  after = end_;
   return nullptr;
 }
 
@@ -144,9 +157,14 @@ double DwgWriter::height(int group) {
   return height;
 }
 
+// An exact colour and its name follow directly.
 void DwgWriter::color(int group, int usual) {
-  const int64_t index = wholeOf(group, usual), exact = wholeOf(group + exactColorGroup, -1);
-  object.color(index, exact, textAt(group + colorNameGroup));
+  const int64_t index = wholeOf(group, usual);
+  const std::span<const DxfItem> items = object.from.items;
+  size_t at = after_[size_t(group)];
+  const auto follows = [&](int distance) { return at < items.size() && items[at].group == group + distance; };
+  const int64_t exact = follows(exactColorGroup) ? items[at++].integer : -1;
+  object.color(index, exact, follows(colorNameGroup) ? textOf(items[at]) : std::string_view());
 }
 
 void DwgWriter::colorValue(int group) { writeDwgColorValue(object, wholeOf(group, 0)); }

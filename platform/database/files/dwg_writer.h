@@ -10,6 +10,7 @@ class DwgWriter {
 
   bool since(OdDb::DwgVersion version) const { return object.drawing.since(version); }
   void subclass(std::string_view name);
+  void part(int first);
 
   bool bit(int group = 0, bool usual = false);
   int twoBits(int group = 0, int usual = 0);
@@ -20,6 +21,7 @@ class DwgWriter {
   int plainInt32(int group = 0, int usual = 0);
   bool flag(int group, int bit, bool isNot = false);
   void constant(int group, int64_t) { next(group); }
+  void constant(int group, std::string_view) { next(group); }
   void unlessZero() {}
 
   double real(int group = 0, double usual = 0);
@@ -65,6 +67,6 @@ class DwgWriter {
   int writeCount(int item, int group, void (BitOutput::*write)(int64_t));
 
   std::string_view subclass_;  // empty: all but that of entities
-  uint32_t begin_ = 0;
+  uint32_t begin_ = 0, end_ = 0, partEnd_ = 0;
   std::array<uint32_t, 512> after_;  // the last group with that number
 };
