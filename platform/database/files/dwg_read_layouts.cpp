@@ -53,57 +53,7 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "rows*( 141:BD ) rows*( columns*( OldCell ) ) ) OldLooks ) 2010+( :RC :H5 :BL 2013-:B 2013+:BL hold( "
        "@TableCells Contents ) :BS 11:3BD :BL#broken broken?( hold2( @TableBreaks 90:BL 90:BL 40:BD 90:BL 90:BL "
        "90:BL#n n*( 10:3BD 40:BD 90:BL ) ) ) :BL#n n*( :3BD :BL :BL ) 342:H5 )"},
-      // Records of tables.
-      {"BLOCK_RECORD", "",
-       "2:N :B :B :B#x :B#y 2000+:B 2004+!x?( !y?( :BL#n ) ) :3BD :T 2000+( ~inserts#inserts :T :BL#p 310:#p ) 2007+( "
-       "70:BS 280:B 281:RC ) :H3 2004-!x?( !y?( :H4 :H4 ) ) n*( :H3 ) :H3 inserts*( :H4 ) 2000+340:H5"},
-      {"APPID", "", "2:N :RC"},
-      {"LAYER", "", "2:N ~layer 2000+390:H5 2007+347:H5 6:H5 2013+348:H5"},
-      {"STYLE", "", "2:N 70|1:B 70|4:B 40:BD 41:BD 50:BD 71:RC 42:BD 3:T 4:T"},
-      {"LTYPE", "", "2:N 3:T 40:BD 72:RC ~dashes"},
-      {"VIEW", "",
-       "2:N 40:BD 41:BD 10:2RD 12:3BD 11:3BD 50:BD 42:BD 43:BD 44:BD ViewMode 70:B 2000+( 72:B#ucs ucs?( 110:3BD "
-       "111:3BD 112:3BD 146:BD 79:BS ) ) 2007+( 73:B 332:H4 348:H5 361:H3 ) ucs?( 346:H5 345:H5 ) 2007+334:H4"},
-      {"UCS", "", "2:N 10:3BD 11:3BD 12:3BD 2000+( 146:BD 79:BS :H5 :H5 :BS#n n*( 71:BS 13:3BD ) )"},
-      {"VPORT", "",
-       "2:N 40:BD ~aspect 12:2RD 17:3BD 16:3BD 51:BD 42:BD 43:BD 44:BD ViewMode 10:2RD 11:2RD 71|8:B 72:BS 73:B 74:BB "
-       "76:B 15:2RD 75:B 77:B 78:BS 50:BD 13:2RD 14:2RD 2000+( :B 65:B 110:3BD 111:3BD 112:3BD 146:BD 79:BS ) 2007+( "
-       "60:BS 61:BS 332:H4 348:H5 361:H3 ) 2000+( 345:H5 346:H5 )"},
       // Other objects.
-      {"DICTIONARY", "", ":BL#n 2000+281:BS ~hard n*( 3:T 350:H2 )"},
-      {"ACDBDICTIONARYWDFLT", "",
-       "@AcDbDictionary :BL#n 281:BS 280:RC n*( 3:T 350:H2 ) @AcDbDictionaryWithDefault 340:H5"},
-      {"XRECORD", "", "~record"},
-      {"GROUP", "", "300:T 70:BS 71:BS :BL#n n*( 340:H5 )"},
-      {"MLINESTYLE", "", "2:T 3:T 70:BS 62:CMC 51:BD 52:BD 71:RC#n n*( 49:BD 62:CMC 2018-~linetype 2018+6:H5 )"},
-      {"IMAGEDEF_REACTOR", "", "90:BL ~owner"},
-      {"SORTENTSTABLE", "", ":BL#n 330:H4 n*( 331:H4 5:HD )"},
-      {"IDBUFFER", "", ":RC :BL#n n*( 330:H4 )"},
-      {"DIMASSOC", "",
-       "90:BL#points 70:B 71:RC 330:H4 points&1?( Reference ) points&2?( Reference ) points&4?( Reference ) points&8?( "
-       "Reference )"},
-      {"SPATIAL_FILTER", "",
-       "@AcDbFilter @AcDbSpatialFilter 70:BS#n n*( 10:2RD ) 210:3BD 11:3BD 71:BS 72:BS#front front?( 40:BD ) "
-       "73:BS#back back?( 41:BD ) 24*( 40:BD )"},
-      {"MATERIAL", "",
-       "1:T 2:T 70:RC#f 40:BD f=1?( 90:BL ) 71:RC#f 41:BD f=1?( 91:BL ) 42:BD 73:RC 74:RC 75:RC 16*( 43:BD ) 72:RC#f "
-       "f=1?( 3:T ) f=2?( ~end ) 76:RC#f 45:BD f=1?( 92:BL ) 46:BD 78:RC 79:RC 170:RC 16*( 47:BD ) 77:RC#f f=1?( 4:T ) "
-       "f=2?( ~end ) 44:BD 48:BD 172:RC 173:RC 174:RC 16*( 49:BD ) 171:RC#f f=1?( 6:T ) f=2?( ~end ) 140:BD 141:BD "
-       "176:RC 177:RC 178:RC 16*( 142:BD ) 175:RC#f f=1?( 7:T ) f=2?( ~end ) 143:BD 270:RC 271:RC 272:RC 16*( 144:BD ) "
-       "179:RC#f f=1?( 8:T ) f=2?( ~end ) 145:BD 146:BD 274:RC 275:RC 276:RC 16*( 147:BD ) 273:RC#f f=1?( 9:T ) f=2?( "
-       "~end ) 2007+( 148:BD 149:BD? 468:BD? 93:BL 94:BL 282:BL? )"},
-      {"VISUALSTYLE", "",
-       "2:T 70:BL 2010-( 71:BL 72:BL 73:BL 40:BD 41:BD 63:CMC 90:BL 74:BL 91:BL 64:CMC 65:CMC 75:BL 42:BD 92:BL 66:CMC "
-       "43:BD 76:BS 77:BS 78:BL 67:CMC 79:BS 170:RC 171:BS 290:B 174:BS 175:BS 93:BL 44:BL 173:BL 2007+45:BD 291:B ) "
-       "2010+( 177:BS 291:B ) 2010+2013-( 71:BL Used 72:BL Used 73:BL Used 90:BS Used 40:BD Used 41:BD Used 63:CMC "
-       "Used 74:BL Used 91:BL Used 64:CMC Used 65:CMC Used 75:BL Used 175:BL Used 42:BD Used 92:BL Used 66:CMC Used "
-       "43:BD Used 76:BL Used 77:BL Used 78:BL Used 67:CMC Used 79:BL Used 170:BL Used 171:BL Used 290:B Used 93:BL "
-       "Used 44:BD Used 173:BL Used ) 2013+( 70:=58 90:BL Used 90:BL Used 90:BL Used 90:BL Used 40:BD Used 40:BD Used "
-       "62:CMC Used 90:BL Used 90:BL Used 62:CMC Used 62:CMC Used 90:BL Used 90:BL Used 40:BD Used 90:BL Used 62:CMC "
-       "Used 40:BD Used 90:BL Used 90:BL Used 90:BL Used 62:CMC Used 90:BL Used 90:BL Used 90:BL Used 290:B Used 90:BL "
-       "Used 40:BD Used 90:BL Used 9*( 290:B Used ) 90:BL Used 40:BD Used 40:BD Used 90:BL Used 62:CMC Used 90:BL Used "
-       "90:BL Used 62:CMC Used 290:B Used 90:BL Used 90:BL Used 90:BL Used 290:B Used 90:BL Used 62:CMC Used 40:BD "
-       "Used 90:BL Used 1:T Used 290:B Used 40:BD Used 40:BD Used )"},
       {"TABLESTYLE", "",
        "2010-( 3:T 70:BS 71:BS 40:BD 41:BD 280:B 281:B 3*( 7:H5 140:BD 170:BS 62:CMT 63:CMT 283:B hold( 274:BS 284:B "
        "64:CMT 275:BS 285:B 65:CMT 276:BS 286:B 66:CMT 277:BS 287:B 67:CMT 278:BS 288:B 68:CMT 279:BS 289:B 69:CMT ) "
@@ -120,15 +70,6 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
       {"DATALINK", "",
        "1:T 300:T 301:T 302:T 90:BL 91:BL 92:BL 170:BS 171:BS 172:BS 173:BS 174:BS 175:BS 176:BS 177:BS 93:BL 304:T "
        "94:BL#n n*( 360:H3 304:T ) 1*( 360:H3 ) 305'CUSTOMDATA' 1'DATAMAP_BEGIN' 90:=0 309'DATAMAP_END'"},
-      {"GEODATA", "",
-       "90:BL#v 330:H4 70:BS v=1?( 11:3BD 91:BL 10:3BD :3BD 210:3BD ~north :3BD 301:T 302:T 40:BD :T :T ) !v=1?( "
-       "10:3BD "
-       "11:3BD 40:BD 91:BL 41:BD 92:BL 210:3BD 12:2RD 95:BL 141:BD 294:B 142:BD 143:BD 301:T 302:T ) 305:T 306:T 307:T "
-       "93:BL#n n*( 13:2RD 14:2RD ) 96:BL#n n*( 97:BL 98:BL 99:BL )"},
-      {"SECTION_SETTINGS", "",
-       "90:BL 91:BL#types types*( 1'SectionTypeSettings' 90:BL 91:BL 92:BL#n n*( 330:H5 ) 331:H4 1:T 93:BL#n n*( "
-       "2'SectionGeometrySettings' 90:BL 91:BL 92:BL 63:CMC 8:T 6:T 40:BD 1:T 370:BL 70:BS 71:BS 72:BS 2:T 41:BD 42:BD "
-       "43:BD 3'SectionGeometrySettingsEnd' ) 3'SectionTypeSettingsEnd' )"},
   };
   return layouts;
 }
@@ -163,13 +104,6 @@ std::string_view partOfDwgLayouts(std::string_view name) {
        ":B#wires wires?( :B#pt pt?( :3BD ) :BL :B#iso iso?( :BL#n n*( Wire ) :BL#s s*( :BL :3BD :3BD :3BD :B :B#w w?( "
        ":BL#n n*( Wire ) ) ) ) ) :B#only !only?( ~secondbody ) 2007+kind=2?( :BL#n n*( :BL :BL :H5 ) ) 2013+~bodyname"},
       {"Wire", ":RC :BL :BS :BL :BL#k k*( :3BD ) :B#t t?( :3BD :3BD :3BD :3BD :3BD :B :B :B )"},
-      {"ViewMode", "71|1:B 71|2:B 71|4:B 71|16:NB 2000+281:RC 2007+( 292:B 282:RC 141:BD 142:BD 63:CMC )"},
-      {"Reference", "Point more?( Point )"},  // a tangent or perpendicular starts from a second point
-      {"Point",
-       "1:T 72:RC#snap :BL#n n*( 331:H4 ) snap?( 73:BL 91:BL :BL#n n*( 301:T ) ) 40:BD 10:3BD snap=6?( Crossing ) "
-       "snap=11?( Crossing ) 75:B#more"},
-      {"Crossing", ":BL#n n*( 332:H5 ) 74:BL 92:BL :BL#n n*( 302:T )"},
-      {"Used", "176:BS"},
       // Tables, their styles, and values of any type.
       {"Value",
        "2007+93:BL#empty 90:BL#t !empty&1?( t=512?( ~letters ) !t=512?( !t&510?( 91:BL ) ) t&2?( 140:BD ) t&4?( "
@@ -232,16 +166,8 @@ ReadDwgField functionOfDwgLayouts(std::string_view name) {
                                                                             {"body", readDwgBody},
                                                                             {"bodyname", readDwgBodyName},
                                                                             {"secondbody", readDwgSecondBody},
-                                                                            {"layer", readDwgLayer},
-                                                                            {"dashes", readDwgDashes},
-                                                                            {"record", readDwgRecord},
                                                                             {"groups", readDwgGroups},
-                                                                            {"linetype", readDwgLinetype},
-                                                                            {"aspect", readDwgAspect},
                                                                             {"end", endDwgObject},
-                                                                            {"inserts", readDwgInserts},
-                                                                            {"owner", readDwgOwner},
-                                                                            {"hard", readDwgHardness},
                                                                             {"height", readOldHeight},
                                                                             {"icon", readOldIcon},
                                                                             {"oldblock", readOldBlock},
@@ -249,7 +175,6 @@ ReadDwgField functionOfDwgLayouts(std::string_view name) {
                                                                             {"olddimstyle", readOldDimstyle},
                                                                             {"oldlinetype", readOldLinetype},
                                                                             {"letters", readDwgLetters},
-                                                                            {"frame", readDwgFrame},
-                                                                            {"north", readDwgNorth}};
+                                                                            {"frame", readDwgFrame}};
   return valueInDwgLayouts<ReadDwgField>(functions, name);
 }

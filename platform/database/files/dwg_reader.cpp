@@ -18,6 +18,11 @@ bool DwgReader::flag(int group, int bit, bool isNot) {
   return isSet;
 }
 
+void DwgReader::unlessZero() {
+  const DxfItem& last = source.groups.items.back();
+  if (last.kind == DxfItem::kReal ? last.real[0] == 0 : last.integer == 0) source.groups.items.pop_back();
+}
+
 // Version R14 has no short forms of these.
 void DwgReader::thickness(int group) {
   if (!since(OdDb::k2000)) return void(real(group));

@@ -19,6 +19,7 @@ class DwgReader {
   void inOrder() {}
 
   bool bit(int group = 0, bool = false) { return whole(group, source.data.bit()); }
+  int twoBits(int group = 0, int = 0) { return int(whole(group, source.data.bits(2))); }
   int byte(int group = 0, int = 0) { return int(whole(group, source.data.byte())); }
   int int16(int group = 0, int = 0) { return int(whole(group, source.data.shortInt16())); }
   int int32(int group = 0, int = 0) { return int(whole(group, source.data.shortInt32())); }
@@ -27,6 +28,7 @@ class DwgReader {
   bool flag(int group, int bit, bool isNot = false);
   void constant(int group, int64_t value) { source.groups.integer(group, value); }
   void constant(int group, std::string_view text) { source.groups.text(group, text); }
+  void unlessZero();
 
   double real(int group = 0, double = 0) { return realOf(group, source.data.shortReal()); }
   double plainReal(int group = 0, double = 0) { return realOf(group, source.data.real()); }

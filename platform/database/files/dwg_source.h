@@ -142,11 +142,9 @@ ReadDwgField functionOfDwgLayouts(std::string_view name);
 
 // What functions for writing have as counterparts, beside them.
 void readDwgScale(DwgSource&);
-void readDwgBody(DwgSource&), readDwgSecondBody(DwgSource&), readDwgBodyName(DwgSource&), readDwgLayer(DwgSource&);
-void readDwgDashes(DwgSource&), readDwgRecord(DwgSource&), readDwgGroups(DwgSource&), readDwgLinetype(DwgSource&),
-    readDwgAspect(DwgSource&);
-void readDwgHardness(DwgSource&), readDwgInserts(DwgSource&), readDwgOwner(DwgSource&), readDwgLetters(DwgSource&),
-    readDwgFrame(DwgSource&), readDwgNorth(DwgSource&);
+void readDwgBody(DwgSource&), readDwgSecondBody(DwgSource&), readDwgBodyName(DwgSource&);
+void readDwgGroups(DwgSource&);
+void readDwgLetters(DwgSource&), readDwgFrame(DwgSource&);
 void endDwgObject(DwgSource&);  // for what can't be read
 void readOldHeight(DwgSource&), readOldBlock(DwgSource&), readOldStyle(DwgSource&), readOldDimstyle(DwgSource&);
 void readOldLinetype(DwgSource&), readOldIcon(DwgSource&);

@@ -104,6 +104,12 @@ bool DwgWriter::bit(int group, bool usual) {
   return value;
 }
 
+int DwgWriter::twoBits(int group, int usual) {
+  const int64_t value = wholeOf(group, usual);
+  object.data.bits(unsigned(value) & 3, 2);
+  return int(value);
+}
+
 int DwgWriter::byte(int group, int usual) {
   const int64_t value = wholeOf(group, usual);
   object.data.byte(unsigned(value));

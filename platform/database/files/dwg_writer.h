@@ -15,6 +15,7 @@ class DwgWriter {
   void inOrder() { isInOrder_ = true; }
 
   bool bit(int group = 0, bool usual = false);
+  int twoBits(int group = 0, int usual = 0);
   int byte(int group = 0, int usual = 0);
   int int16(int group = 0, int usual = 0);
   int int32(int group = 0, int usual = 0);
@@ -23,6 +24,7 @@ class DwgWriter {
   bool flag(int group, int bit, bool isNot = false);
   void constant(int group, int64_t) { next(group); }
   void constant(int group, std::string_view text);
+  void unlessZero() {}
 
   double real(int group = 0, double usual = 0);
   double plainReal(int group = 0, double usual = 0);

@@ -1,8 +1,6 @@
-// Tables and their records.
-#include <charconv>
+#include "database/files/dwg_records.h"
 
-#include "database/files/dwg_class_layouts.h"
-#include "database/files/dwg_source.h"
+#include <charconv>
 
 // Readers name anonymous blocks by their places in the table. So each gets the place that its name tells, unless
 // another one has it, and others fill the gaps.
@@ -27,7 +25,10 @@ static std::vector<uint64_t> inPlaces(const std::vector<const BufferedObject*>& 
   return places;
 }
 
-void writeDwgTable(DwgObject& object) {
+void dwg::symbolTable(DwgReader& f) { f.subclass("AcDbSymbolTable"), f.int32(70); }
+
+void dwg::symbolTable(DwgWriter& f) {
+  DwgObject& object = f.object;
   const std::string_view name = object.from.lastClass;
   const DwgIndex& drawing = object.drawing;
   // These are stored after the others.
@@ -60,20 +61,49 @@ void writeDwgHeld(DwgObject& object, const std::vector<uint64_t>& held) {
   }
 }
 
-void writeDwgBlock(DwgObject& object) {
-  enum { kAnonymous = 1, kHasAttributes = 2, kExternal = 4, kOverlaid = 8 };
+enum BlockKind { kAnonymous = 1, kHasAttributes = 2, kExternal = 4, kOverlaid = 8 };
+
+dwg::BlockHead dwg::blockHead(DwgReader& f) {
+  BlockHead head;
+  f.name(2), f.flag(70, kAnonymous), f.flag(70, kHasAttributes);
+  const bool isExternal = f.flag(70, kExternal), isOverlaid = f.flag(70, kOverlaid);
+  head.isExternal = isExternal || isOverlaid;
+  if (f.since(OdDb::k2000)) f.bit();
+  if (f.since(OdDb::k2004) && !head.isExternal) head.entities = f.int32();
+  f.point(10), f.text(1);
+  if (!f.since(OdDb::k2000)) return head;
+  while (f.byte()) ++head.references;  // one byte for each, and a zero
+  f.text(4);
+  return head;
+}
+
+void dwg::blockRecord(DwgReader& f) {
+  std::vector<DxfItem>& items = f.source.groups.items;
+  const size_t name = items.size();
+  BlockHead head = blockHead(f);
+  items.resize(name + 1);
+  if (f.since(OdDb::k2000)) f.bytes(310, f.int32());
+  if (f.since(OdDb::k2007)) f.int16(70), f.bit(280), f.byte(281);
+  f.hardOwner();
+  if (!f.since(OdDb::k2004) && !head.isExternal) f.softPointer(), f.softPointer();
+  while (f.more(head.entities)) f.hardOwner();
+  f.hardOwner();
+  while (f.more(head.references)) f.softPointer();
+  if (f.since(OdDb::k2000)) f.hardPointer(340);
+}
+
+void dwg::blockRecord(DwgWriter& f) {
+  DwgObject& object = f.object;
   BitOutput& data = object.data;
   const DwgIndex::Contents& contents = object.drawing.contents(object.from.handle);
   const BufferedObject none, &block = contents.block ? *contents.block : none;
   const int64_t kind = block.integer(70);
-  const bool isExternal = kind & (kExternal | kOverlaid);
-  data.bit(kind & kAnonymous);
-  data.bit(kind & kHasAttributes);
-  data.bit(isExternal);
-  data.bit(kind & kOverlaid);
-  const bool hasReferences = object.drawing.since(OdDb::k2000);
-  if (hasReferences) data.bit(false);
-  if (object.drawing.since(OdDb::k2004) && !isExternal) data.shortInt32(int64_t(contents.entities.size()));
+  const bool isExternal = kind & (kExternal | kOverlaid), hasReferences = f.since(OdDb::k2000);
+  f.name(2);
+  for (bool is : {(kind & kAnonymous) != 0, (kind & kHasAttributes) != 0, isExternal, (kind & kOverlaid) != 0})
+    data.bit(is);
+  if (hasReferences) f.bit();
+  if (f.since(OdDb::k2004) && !isExternal) data.shortInt32(int64_t(contents.entities.size()));
   double origin[3] = {};
   block.point(10, origin);
   data.shortPoint(origin);
@@ -82,76 +112,57 @@ void writeDwgBlock(DwgObject& object) {
     for (size_t i = 0; i < contents.references.size(); ++i) data.byte(1);
     data.byte(0);
     object.text(block.text(4));
-    data.shortInt32(0);  // no preview image
+    f.int32();  // no preview image
   }
-  writeFields(object, "2007+70:BS 2007+280:B=1 2007+281:RC");
+  if (f.since(OdDb::k2007)) f.int16(70), f.bit(280, true), f.byte(281);
 
   object.reference(3, block.handle);
   if (!isExternal) writeDwgHeld(object, contents.entities);
   object.reference(3, contents.end);
   if (!hasReferences) return;
   for (uint64_t reference : contents.references) object.reference(4, reference);
-  object.reference(5, object.from.reference(340));
+  f.hardPointer(340);
 }
 
-void writeDwgLayer(DwgObject& object) {
-  enum { kFrozen = 1, kFrozenInNew = 2, kLocked = 4 };
-  const BufferedObject& from = object.from;
-  const int64_t state = from.integer(70), color = from.integer(62, 7);
-  if (!object.drawing.since(OdDb::k2000)) {
-    for (bool is : {(state & kFrozen) != 0, color < 0, (state & kFrozenInNew) != 0, (state & kLocked) != 0})
-      object.data.bit(is);
-    object.color(std::abs(color));
-    return writeFields(object, "6:H5");
+enum LayerFlag { kFrozen = 1, kFrozenInNew = 2, kLocked = 4 };
+enum StoredLayerFlag { kStoredFrozen = 1, kStoredOff = 2, kStoredFrozenInNew = 4, kStoredLocked = 8, kPrinted = 16 };
+
+void dwg::layerState(DwgReader& f) {
+  int state = kPrinted;
+  if (f.since(OdDb::k2000)) {
+    state = f.int16();
+  } else {
+    for (int i = 0; i < 4; ++i) state |= f.bit() << i;
   }
-  object.data.shortInt16((state & kFrozen ? 1 : 0) | (color < 0 ? 2 : 0) | (state & kFrozenInNew ? 4 : 0) |
-                         (state & kLocked ? 8 : 0) | (from.integer(290, 1) ? 16 : 0) |
-                         dwgLineWeight(from.integer(370, -3)) << 5);
-  object.color(std::abs(color), from.integer(420, -1), from.text(430));
-  const uint64_t plotStyle = from.reference(390);
+  f.constant(70, (state & kStoredFrozen ? kFrozen : 0) | (state & kStoredFrozenInNew ? kFrozenInNew : 0) |
+                     (state & kStoredLocked ? kLocked : 0));
+  const size_t color = f.source.groups.items.size();
+  f.color(62);
+  int64_t& index = f.source.groups.items[color].integer;
+  if (state & kStoredOff) index = -std::abs(index);
+  if (!f.since(OdDb::k2000)) return;
+  f.constant(290, (state & kPrinted) != 0), f.constant(370, hundredthsOfLineWeight(state >> 5 & 31));
+  f.hardPointer(390);
+}
+
+void dwg::layerState(DwgWriter& f) {
+  DwgObject& object = f.object;
+  const int64_t flags = f.wholeOf(70, 0), color = f.wholeOf(62, 7);
+  int64_t state = (flags & kFrozen ? kStoredFrozen : 0) | (color < 0 ? kStoredOff : 0) |
+                  (flags & kFrozenInNew ? kStoredFrozenInNew : 0) | (flags & kLocked ? kStoredLocked : 0);
+  if (!f.since(OdDb::k2000)) {
+    for (int i = 0; i < 4; ++i) object.data.bit(state >> i & 1);
+    return object.color(std::abs(color));
+  }
+  if (f.wholeOf(290, true)) state |= kPrinted;
+  object.data.shortInt16(state | dwgLineWeight(f.wholeOf(370, -3)) << 5);
+  object.color(std::abs(color), f.wholeOf(420, -1), f.textAt(430));
+  const uint64_t plotStyle = object.from.reference(390);
   object.reference(5, plotStyle ? plotStyle : object.drawing.plotStyle);
-  writeFields(object, "2007+347:H5 6:H5 2013+348:H5");
 }
 
-// The number of references to a block: one byte for each, and a zero.
-void readDwgInserts(DwgSource& source) {
-  for (source.kept = 0; source.data.byte(); ++source.kept) {
-  }
-}
-
-void readDwgLayer(DwgSource& source) {
-  enum { kFrozen = 1, kFrozenInNew = 2, kLocked = 4, kIsOff = 2, kIsPrinted = 16 };
-  int state = 0;
-  if (source.since(OdDb::k2000)) {
-    state = source.data.shortInt16();
-  } else {
-    for (int i = 0; i < 4; ++i) state |= source.data.bit() << i;
-    state |= kIsPrinted;
-  }
-  GroupList& groups = source.groups;
-  groups.integer(70, (state & 1 ? kFrozen : 0) | (state & 4 ? kFrozenInNew : 0) | (state & 8 ? kLocked : 0));
-  const size_t first = groups.items.size();
-  if (source.since(OdDb::k2004)) {
-    source.color(62, source.data);
-  } else {
-    groups.integer(62, source.data.shortInt16());
-  }
-  int64_t& color = groups.items[first].integer;
-  if (state & kIsOff) color = -std::abs(color);
-  if (!source.since(OdDb::k2000)) return;
-  groups.integer(290, (state & kIsPrinted) != 0);
-  groups.integer(370, hundredthsOfLineWeight(state >> 5 & 31));
-}
-
-void writeDwgTextStyle(DwgObject& object) {
-  enum { kShapes = 1, kVertical = 4 };
-  const int64_t kind = object.from.integer(70);
-  object.data.bit(kind & kShapes);
-  object.data.bit(kind & kVertical);
-  writeFields(object, "40:BD 41:BD=1 50:BD 71:RC 42:BD 3:T 4:T");
-}
-
-void writeDwgLinetype(DwgObject& object) {
+void dwg::dashes(DwgWriter& f) {
+  DwgObject& object = f.object;
   struct Dash {
     double length = 0, x = 0, y = 0, scale = 1, rotation = 0;
     int64_t shape = 0, kind = 0;
@@ -178,6 +189,7 @@ void writeDwgLinetype(DwgObject& object) {
     }
   }
   BitOutput& data = object.data;
+  f.byte(73);
   for (const Dash& dash : dashes) {
     data.shortReal(dash.length);
     data.shortInt16(dash.shape);
@@ -195,7 +207,8 @@ void writeDwgLinetype(DwgObject& object) {
   data.bytes(texts);
 }
 
-void readDwgDashes(DwgSource& source) {
+void dwg::dashes(DwgReader& f) {
+  DwgSource& source = f.source;
   enum { kIsText = 2, kIsShape = 4 };
   struct Dash {
     double length, x, y, scale, rotation;
@@ -241,55 +254,9 @@ void readDwgDashes(DwgSource& source) {
   }
 }
 
-static void writeViewMode(DwgObject& object) {
-  enum { kPerspective = 1, kFront = 2, kBack = 4, kFrontNotAtEye = 16 };
-  const int64_t mode = object.from.integer(71) ^ kFrontNotAtEye;  // this format stores the flag inverted
-  for (int flag : {kPerspective, kFront, kBack, kFrontNotAtEye}) object.data.bit(mode & flag);
-  writeFields(object, "2000+281:RC 2007+292:B=1 2007+282:RC=1 2007+141:BD 2007+142:BD 2007+63:CMC=250");
+void dwg::widthOfView(DwgReader& f, double height) {
+  const double width = f.real();
+  if (height != 0) f.source.groups.real(41, width / height);
 }
 
-void writeDwgView(DwgObject& object) {
-  writeViewMode(object);
-  const int64_t inPaperSpace = object.from.integer(70) & 1;
-  const bool hasUcs = object.from.integer(72) != 0;
-  object.data.bit(inPaperSpace);
-  if (!object.drawing.since(OdDb::k2000)) return;
-  object.data.bit(hasUcs);
-  if (hasUcs) writeFields(object, "110:3BD 111:3BD 112:3BD 146:BD 79:BS");
-  writeFields(object, "2007+73:B 2007+332:H4 2007+348:H5 2007+361:H3");
-  if (hasUcs) writeFields(object, "346:H5 345:H5");
-  writeFields(object, "2007+334:H4");
-}
-
-void writeDwgUcs(DwgObject& object) {
-  if (!object.drawing.since(OdDb::k2000)) return;
-  const auto sides = object.from.all(71), origins = object.from.all(13);
-  const size_t count = std::min(sides.size(), origins.size());
-  object.data.shortInt16(int64_t(count));
-  for (size_t i = 0; i < count; ++i) {
-    object.data.shortInt16(sides[i]->integer);
-    object.data.shortPoint(origins[i]->real);
-  }
-}
-
-// The width follows the height.
-void readDwgAspect(DwgSource& source) {
-  const double height = source.groups.items.empty() ? 0 : source.groups.items.back().real[0];
-  const double width = source.data.shortReal();
-  if (height != 0) source.groups.real(41, width / height);
-}
-
-void writeDwgModelView(DwgObject& object) {
-  enum { kFollowsUcs = 8 };
-  object.data.shortReal(object.from.real(40) * object.from.real(41, 1));
-  writeFields(object, "12:2RD 17:3BD 16:3BD 51:BD 42:BD 43:BD 44:BD");
-  writeViewMode(object);
-  writeFields(object, "10:2RD 11:2RD");
-  object.data.bit(object.from.integer(71) & kFollowsUcs);
-  writeFields(object, "72:BS 73:B");
-  object.data.bits(unsigned(object.from.integer(74, 3)) & 3, 2);
-  writeFields(
-      object,
-      "76:B 15:2RD 75:B 77:B 78:BS 50:BD 13:2RD 14:2RD 2000+( :B 65:B 110:3BD 111:3BD 112:3BD 146:BD 79:BS ) 2007+( "
-      "60:BS 61:BS=5 332:H4 348:H5 361:H3 ) 2000+( 345:H5 346:H5 )");
-}
+void dwg::widthOfView(DwgWriter& f, double height) { f.object.data.shortReal(height * f.realOf(41, 1)); }
