@@ -109,6 +109,3 @@ void writeDwgSurface(DwgObject&), writeDwgFrame(DwgObject&), writeDwgUnderlay(Dw
 void writeDwgGroups(DwgObject&);
 void writeDwgHeld(DwgObject&, const std::vector<uint64_t>& held);
 void writeDwgHelix(DwgObject&);
-void writeDwgFieldList(DwgObject&);
-void writeDwgPlacement(DwgObject&), writeDwgCells(DwgObject&), writeDwgContents(DwgObject&);
-void writeDwgTableStyle(DwgObject&), writeDwgCellStyles(DwgObject&), writeDwgField(DwgObject&);

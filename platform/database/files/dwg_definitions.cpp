@@ -301,10 +301,3 @@ void dwg::north(DwgWriter& f) {
   const std::array<double, 3> axes = f.pointOf(12);
   f.object.data.shortReal(std::atan2(axes[0], axes[1]));
 }
-
-void writeDwgFieldList(DwgObject& object) {
-  const auto fields = object.from.all(330);
-  object.data.shortInt32(int64_t(fields.size()));
-  object.data.bit(true);
-  for (const DxfItem* field : fields) object.reference(4, uint64_t(field->integer));
-}

@@ -264,16 +264,6 @@ void dwg::scaleFactors(DwgWriter& f) {
   }
 }
 
-void writeDwgPlacement(DwgObject& object) {
-  DwgWriter writer(object);
-  dwg::placement(writer);
-}
-
-void readDwgScale(DwgSource& source) {
-  DwgReader reader(source, {});
-  dwg::scaleFactors(reader);
-}
-
 // The file holds either control points or fit points. Fit points suffice if they give the same curve.
 static bool isFitted(std::span<const DxfItem* const> fits, std::span<const DxfItem* const> points,
                      const BufferedObject& from) {

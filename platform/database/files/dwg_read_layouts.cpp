@@ -47,29 +47,7 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
       {"DWFUNDERLAY", "", "@AcDbUnderlayReference Underlay"},
       {"DGNUNDERLAY", "", "@AcDbUnderlayReference Underlay"},
       {"OLE2FRAME", "", "@AcDbOle2Frame 71:BS 2000+72:BS ~frame 2000+73:RC"},
-      {"ACAD_TABLE", "",
-       "@AcDbBlockReference 10:3BD ~scale 50:BD 210:3BD :B#parts parts?( 2004+:BL#n ) 2:H5 parts?( 2004-( :H4 :H4 ) "
-       "n*( :H3 ) :H3 ) @AcDbTable 2010-( 342:H5 90:BS 11:3BD 92:BL#columns 91:BL#rows hold2( columns*( 142:BD ) "
-       "rows*( 141:BD ) rows*( columns*( OldCell ) ) ) OldLooks ) 2010+( :RC :H5 :BL 2013-:B 2013+:BL hold( "
-       "@TableCells Contents ) :BS 11:3BD :BL#broken broken?( hold2( @TableBreaks 90:BL 90:BL 40:BD 90:BL 90:BL "
-       "90:BL#n n*( 10:3BD 40:BD 90:BL ) ) ) :BL#n n*( :3BD :BL :BL ) 342:H5 )"},
       // Other objects.
-      {"TABLESTYLE", "",
-       "2010-( 3:T 70:BS 71:BS 40:BD 41:BD 280:B 281:B 3*( 7:H5 140:BD 170:BS 62:CMT 63:CMT 283:B hold( 274:BS 284:B "
-       "64:CMT 275:BS 285:B 65:CMT 276:BS 286:B 66:CMT 277:BS 287:B 67:CMT 278:BS 288:B 68:CMT 279:BS 289:B 69:CMT ) "
-       "2007+( 90:BL 91:BL 1:T ) held ) ) 2010+( :RC 3:T :BL :BL :H3 drop( Format :BL :BL :T ) @TableCellStyles "
-       "90:BL#n n*( :BL CellStyle ) )"},
-      {"CELLSTYLEMAP", "", "90:BL#n n*( CellStyle )"},
-      {"TABLECONTENT", "",
-       "@AcDbLinkedData LinkedData @AcDbLinkedTableData LinkedCells @AcDbFormattedTableData Formats @AcDbTableContent "
-       "340:H5"},
-      {"FIELD", "",
-       "1:T 2:T 90:BL#c hold( 97:BL#o ) hold2( 2007-4:T 91:BL 92:BL 94:BL 95:BL 96:BL 300:T ) hold3( "
-       "7'ACFD_FIELD_VALUE' Value 301:T 98:BL ) hold2( 93:BL#k k*( 6:T Value ) ) c*( 360:H3 ) hold( o*( 331:H5 ) )"},
-      {"FIELDLIST", "", "@AcDbIdSet 90:BL#n :B n*( 330:H4 ) @AcDbFieldList"},
-      {"DATALINK", "",
-       "1:T 300:T 301:T 302:T 90:BL 91:BL 92:BL 170:BS 171:BS 172:BS 173:BS 174:BS 175:BS 176:BS 177:BS 93:BL 304:T "
-       "94:BL#n n*( 360:H3 304:T ) 1*( 360:H3 ) 305'CUSTOMDATA' 1'DATAMAP_BEGIN' 90:=0 309'DATAMAP_END'"},
   };
   return layouts;
 }
@@ -104,53 +82,6 @@ std::string_view partOfDwgLayouts(std::string_view name) {
        ":B#wires wires?( :B#pt pt?( :3BD ) :BL :B#iso iso?( :BL#n n*( Wire ) :BL#s s*( :BL :3BD :3BD :3BD :B :B#w w?( "
        ":BL#n n*( Wire ) ) ) ) ) :B#only !only?( ~secondbody ) 2007+kind=2?( :BL#n n*( :BL :BL :H5 ) ) 2013+~bodyname"},
       {"Wire", ":RC :BL :BS :BL :BL#k k*( :3BD ) :B#t t?( :3BD :3BD :3BD :3BD :3BD :B :B :B )"},
-      // Tables, their styles, and values of any type.
-      {"Value",
-       "2007+93:BL#empty 90:BL#t !empty&1?( t=512?( ~letters ) !t=512?( !t&510?( 91:BL ) ) t&2?( 140:BD ) t&4?( "
-       "~letters ) t&8?( 92:BL#k 310:#k ) t&16?( :BL 11:2RD ) t&32?( :BL 11:3RD ) t&64?( 330:H4 ) ) 2007+( 94:BL#unit "
-       "300:T !unit=12?( 302:T ) 304'ACVALUE_END' )"},
-      {"Map", "301'CUSTOMDATA' 1'DATAMAP_BEGIN' 90:BL#m m*( 300:T 301'DATAMAP_VALUE' Value ) 309'DATAMAP_END'"},
-      {"ContentFormat",
-       "300'CONTENTFORMAT' 1'CONTENTFORMAT_BEGIN' 90:BL 91:BL 92:BL 93:BL 300:T 40:BD 140:BD 94:BL 62:CMT 340:H5 "
-       "144:BD 309'CONTENTFORMAT_END'"},
-      {"Format",
-       "1'TABLEFORMAT_BEGIN' 90:BL 170:BS#k k?( 91:BL 92:BL 62:CMT 93:BL ContentFormat 171:BS#m m?( 301'MARGIN' "
-       "1'CELLMARGIN_BEGIN' 6*( 40:BD ) 309'CELLMARGIN_END' ) 94:BL#n n*( 95:BL#e e?( 302'GRIDFORMAT' "
-       "1'GRIDFORMAT_BEGIN' 90:BL 91:BL 62:CMT 92:BL 340:H5 93:BL 40:BD 309'GRIDFORMAT_END' ) ) ) "
-       "309'TABLEFORMAT_END'"},
-      {"CellStyle", "300'CELLSTYLE' Format 1'CELLSTYLE_BEGIN' 90:BL 91:BL 300:T 309'CELLSTYLE_END'"},
-      {"Geometry", "10:3BD 11:3BD 43:BD 44:BD 45:BD 46:BD 95:BL"},
-      {"Contents", "LinkedData LinkedCells Formats"},
-      {"LinkedData", "1:T 300:T"},
-      {"LinkedCells",
-       "90:BL#columns columns*( 300'COLUMN' 1'LINKEDTABLEDATACOLUMN_BEGIN' 300:T 91:BL Map "
-       "309'LINKEDTABLEDATACOLUMN_END' 1'FORMATTEDTABLEDATACOLUMN_BEGIN' 300'COLUMNTABLEFORMAT' Format "
-       "309'FORMATTEDTABLEDATACOLUMN_END' 1'TABLECOLUMN_BEGIN' 90:BL 40:BD 309'TABLECOLUMN_END' ) 91:BL#rows rows*( "
-       "301'ROW' 1'LINKEDTABLEDATAROW_BEGIN' 90:BL#cells cells*( Cell ) 91:BL Map 309'LINKEDTABLEDATAROW_END' "
-       "1'FORMATTEDTABLEDATAROW_BEGIN' 300'ROWTABLEFORMAT' Format 309'FORMATTEDTABLEDATAROW_END' 1'TABLEROW_BEGIN' "
-       "90:BL 40:BD 309'TABLEROW_END' ) 92:BL#n n*( 360:H3 )"},
-      {"Cell",
-       "300'CELL' 1'LINKEDTABLEDATACELL_BEGIN' 90:BL 300:T 91:BL Map 92:BL#link link?( 340:H5 93:BL 94:BL 96:BL ) "
-       "95:BL#parts parts*( 302'CONTENT' 1'CELLCONTENT_BEGIN' 90:BL#kind kind=1?( 300'VALUE' Value ) kind=2?( 340:H3 ) "
-       "kind=4?( 340:H3 ) 91:BL#at at*( 330:H5 301:T 92:BL ) 309'CELLCONTENT_END' 1'FORMATTEDCELLCONTENT_BEGIN' "
-       "170:BS#f f?( ContentFormat ) 309'FORMATTEDCELLCONTENT_END' ) 309'LINKEDTABLEDATACELL_END' "
-       "1'FORMATTEDTABLEDATACELL_BEGIN' 300'CELLTABLEFORMAT' Format 309'FORMATTEDTABLEDATACELL_END' 1'TABLECELL_BEGIN' "
-       "90:BL 91:BL#geo geo?( 91:BL 40:BD 41:BD 94:BL#g :H4 g*( Geometry ) ) 309'TABLECELL_END'"},
-      {"Formats", "300'TABLEFORMAT' Format 90:BL#n n*( 91:BL 92:BL 93:BL 94:BL )"},
-      // Cells before version 2010, with bits for the looks that they have of their own.
-      {"OldCell",
-       "171:BS#type 172:RC 173:B 174:B 175:BL 176:BL 145:BD type=1?( 344:H5 2007-1:T ) !type=1?( 340:H5 ) type=2?( "
-       "144:BD :B#at at?( 179:BS#n n*( 331:H4 :BS 300:T ) ) ) :B#own !own?( 2007-177:=0 2007+91:=0 178:=0 ) own?( "
-       "2007-177:BL#o 2007+91:BL#o 178:RC o&1?( 170:RS ) o&2?( 283:B ) o&4?( 63:CMT ) o&8?( 64:CMT ) o&16?( 7:H5 ) "
-       "o&32?( 140:BD ) o&64?( 69:CMT ) o&1024?( 279:BS ) o&16384?( 289:BS ) o&128?( 65:CMT ) o&2048?( 275:BS ) "
-       "o&32768?( 285:BS ) o&256?( 66:CMT ) o&4096?( 276:BS ) o&65536?( 286:BS ) o&512?( 68:CMT ) o&8192?( 278:BS ) "
-       "o&131072?( 288:BS ) ) 2007+( 92:BL 301'CELL_VALUE' Value )"},
-      {"OldLooks",
-       ":B#a !a?( 93:=0 ) a?( 93:BL#o hold( o&1?( 280:B ) o&2?( 281:B ) o&4?( 70:BS ) o&8?( 40:BD ) o&16?( 41:BD ) "
-       "o&32?( 64:CMT ) o&64?( 64:CMT ) o&128?( 64:CMT ) o&256?( 283:B ) o&512?( 283:B ) o&1024?( 283:B ) o&2048?( "
-       "63:CMT ) o&4096?( 63:CMT ) o&8192?( 63:CMT ) o&16384?( 170:BS ) o&32768?( 170:BS ) o&65536?( 170:BS ) "
-       "o&131072?( 7:H5 ) o&262144?( 7:H5 ) o&524288?( 7:H5 ) o&1048576?( 140:BD ) o&2097152?( 140:BD ) o&4194304?( "
-       "140:BD ) ) ) 94:=0 95:=0 96:=0"},
       // Of old files.
       {"Ends", "spatial?( flat?( 10:2RH 11:2RH ) !flat?( 10:3RD 11:3RD ) ) !spatial?( 10:2RH 11:2RH )"},
       {"Letters",
@@ -162,8 +93,7 @@ std::string_view partOfDwgLayouts(std::string_view name) {
 }
 
 ReadDwgField functionOfDwgLayouts(std::string_view name) {
-  static constexpr std::pair<std::string_view, ReadDwgField> functions[] = {{"scale", readDwgScale},
-                                                                            {"body", readDwgBody},
+  static constexpr std::pair<std::string_view, ReadDwgField> functions[] = {{"body", readDwgBody},
                                                                             {"bodyname", readDwgBodyName},
                                                                             {"secondbody", readDwgSecondBody},
                                                                             {"groups", readDwgGroups},
@@ -174,7 +104,6 @@ ReadDwgField functionOfDwgLayouts(std::string_view name) {
                                                                             {"oldstyle", readOldStyle},
                                                                             {"olddimstyle", readOldDimstyle},
                                                                             {"oldlinetype", readOldLinetype},
-                                                                            {"letters", readDwgLetters},
                                                                             {"frame", readDwgFrame}};
   return valueInDwgLayouts<ReadDwgField>(functions, name);
 }

@@ -111,14 +111,16 @@ void DwgReader::reference(int group, DwgNull null) {
   if (group && (handle || null == kWithNull)) source.groups.handle(group, handle);
 }
 
-void DwgReader::hold(size_t first) {
-  std::vector<DxfItem>& items = source.groups.items;
-  held_.insert(held_.end(), items.begin() + ptrdiff_t(first), items.end());
+void DwgReader::hold(size_t first, int place) {
+  std::vector<DxfItem>&items = source.groups.items, &held = held_[size_t(place)];
+  held.insert(held.end(), items.begin() + ptrdiff_t(first), items.end());
   items.resize(first);
 }
 
 void DwgReader::held() {
   std::vector<DxfItem>& items = source.groups.items;
-  items.insert(items.end(), held_.begin(), held_.end());
-  held_.clear();
+  for (std::vector<DxfItem>& held : held_) {
+    items.insert(items.end(), held.begin(), held.end());
+    held.clear();
+  }
 }

@@ -26,6 +26,7 @@ class DwgReader {
   int plainInt16(int group = 0, int = 0) { return int(whole(group, int16_t(source.data.int16()))); }
   int plainInt32(int group = 0, int = 0) { return int(whole(group, int32_t(source.data.int32()))); }
   bool flag(int group, int bit, bool isNot = false);
+  bool isSet(int /*group*/) { return source.data.bit(); }
   void constant(int group, int64_t value) { source.groups.integer(group, value); }
   void constant(int group, std::string_view text) { source.groups.text(group, text); }
   void unlessZero();
@@ -46,7 +47,7 @@ class DwgReader {
   void newColor(int group, int = 0) { source.color(group, source.data); }
   void colorValue(int group, int = 0);
   void text(int group = 0);
-  void longText(int group) { text(group); }
+  void longText(int group, int = 0) { text(group); }
   void bytes(int group, int count);
   void name(int group);
   void nameOfRecord(int group);
@@ -62,10 +63,10 @@ class DwgReader {
   void enclosed(int group, std::string_view mark, auto fields) {
     constant(group, mark), fields(), constant(group + 1, "}");
   }
-  void later(auto fields) {
+  void later(auto fields, int place = 0) {
     const size_t first = source.groups.items.size();
     fields();
-    hold(first);
+    hold(first, place);
   }
   void held();
 
@@ -79,9 +80,9 @@ class DwgReader {
     return value;
   }
   void reference(int group, DwgNull null);
-  void hold(size_t first);
+  void hold(size_t first, int place);
 
   const size_t start_;  // behind the marker
   bool hasUsualMarker_;
-  std::vector<DxfItem> held_;
+  std::array<std::vector<DxfItem>, 3> held_;  // in the order of DXF
 };

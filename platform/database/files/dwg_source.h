@@ -141,10 +141,9 @@ using ReadDwgField = void (*)(DwgSource&);
 ReadDwgField functionOfDwgLayouts(std::string_view name);
 
 // What functions for writing have as counterparts, beside them.
-void readDwgScale(DwgSource&);
 void readDwgBody(DwgSource&), readDwgSecondBody(DwgSource&), readDwgBodyName(DwgSource&);
 void readDwgGroups(DwgSource&);
-void readDwgLetters(DwgSource&), readDwgFrame(DwgSource&);
+void readDwgFrame(DwgSource&);
 void endDwgObject(DwgSource&);  // for what can't be read
 void readOldHeight(DwgSource&), readOldBlock(DwgSource&), readOldStyle(DwgSource&), readOldDimstyle(DwgSource&);
 void readOldLinetype(DwgSource&), readOldIcon(DwgSource&);

@@ -48,10 +48,7 @@ void DwgWriter::enter(int group) {
 const DxfItem* DwgWriter::nextInOrder(int group) {
   const std::span<const DxfItem> items = object.from.items;
   while (begin_ < end_ && items[begin_].group == 100) ++begin_;
-  const bool isHere = begin_ < end_ && items[begin_].group == group;
-  begin_ += isHere;
-  after_[size_t(group)] = begin_;
-  return isHere ? &items[begin_ - 1] : nullptr;
+  return begin_ < end_ && items[begin_].group == group ? &items[begin_++] : nullptr;
 }
 
 const DxfItem* DwgWriter::next(int group) {
@@ -158,6 +155,14 @@ bool DwgWriter::flag(int group, int bit, bool isNot) {
   return isSet;
 }
 
+bool DwgWriter::isSet(int group) {
+  const uint32_t after = after_[size_t(group)];
+  const bool isSet = wholeOf(group, 0) != 0;
+  after_[size_t(group)] = after;
+  object.data.bit(isSet);
+  return isSet;
+}
+
 double DwgWriter::real(int group, double usual) {
   const double value = realOf(group, usual);
   object.data.shortReal(value);
@@ -195,22 +200,31 @@ double DwgWriter::height(int group) {
 
 // An exact colour and its name follow directly.
 void DwgWriter::color(int group, int usual) {
-  const int64_t index = wholeOf(group, usual);
-  const std::span<const DxfItem> items = object.from.items;
-  uint32_t at = after_[size_t(group)];
-  const auto follows = [&](int distance) { return at < items.size() && items[at].group == group + distance; };
-  const int64_t exact = follows(exactColorGroup) ? items[at++].integer : -1;
-  object.color(index, exact, follows(colorNameGroup) ? textOf(items[at++]) : std::string_view());
-  if (isInOrder_) begin_ = at;
+  const DxfItem* const first = next(group);
+  if (!first) return object.color(usual);
+  const DxfItem *last = first, *const end = object.from.items.data() + object.from.items.size();
+  const auto follows = [&](int distance) {
+    const bool does = last + 1 < end && last[1].group == group + distance;
+    last += does;
+    return does;
+  };
+  const int64_t exact = follows(exactColorGroup) ? last->integer : -1;
+  object.color(first->integer, exact, follows(colorNameGroup) ? textOf(*last) : std::string_view());
+  if (isInOrder_) begin_ = uint32_t(last - object.from.items.data()) + 1;
 }
 
 void DwgWriter::colorValue(int group, int usual) { writeDwgColorValue(object, wholeOf(group, usual)); }
 
-// DXF files split long texts: all parts but the last are in another group, such as 3 instead of 1.
-void DwgWriter::longText(int group) {
+std::string DwgWriter::longTextOf(int last, int first) {
   std::string text;
-  while (const DxfItem* piece = next(group + 2)) text += textOf(*piece);
-  object.text(text += textAt(group));
+  while (const DxfItem* piece = next(first)) text += textOf(*piece);
+  return text += textAt(last);
+}
+
+void DwgWriter::bytes(int group, int count) {
+  std::string bytes(textAt(group));
+  bytes.resize(size_t(std::max(count, 0)));
+  object.data.bytes(bytes);
 }
 
 void DwgWriter::nameOfRecord(int group) {

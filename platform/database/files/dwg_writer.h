@@ -22,6 +22,7 @@ class DwgWriter {
   int plainInt16(int group = 0, int usual = 0);
   int plainInt32(int group = 0, int usual = 0);
   bool flag(int group, int bit, bool isNot = false);
+  bool isSet(int group);  // a bit that tells whether its value follows
   void constant(int group, int64_t) { next(group); }
   void constant(int group, std::string_view text);
   void unlessZero() {}
@@ -42,7 +43,8 @@ class DwgWriter {
   void newColor(int group, int usual = 0) { color(group, usual); }
   void colorValue(int group, int usual = 0);
   void text(int group = 0) { object.text(textAt(group)); }
-  void longText(int group);
+  void longText(int group, int first = 0) { object.text(longTextOf(group, first ? first : group + 2)); }
+  void bytes(int group, int count);
   void name(int group) { writeDwgName(object, textAt(group)); }
   void nameOfRecord(int group);
   void softOwner(int group = 0, DwgNull = kNoNull) { reference(2, group); }
@@ -61,11 +63,11 @@ class DwgWriter {
     std::tie(begin_, end_, after_) = outside;
     begin_ = behind;
   }
-  void later(auto fields) {
-    const std::tuple before(subclass_, begin_, end_);
+  void later(auto fields, int /*place*/ = 0) {
+    const std::tuple before(subclass_, begin_, end_, partEnd_, isInOrder_);
     subclass_ = {};  // they may belong to the next class
     fields();
-    std::tie(subclass_, begin_, end_) = before;
+    std::tie(subclass_, begin_, end_, partEnd_, isInOrder_) = before;
   }
   void held() {}
 
@@ -75,6 +77,7 @@ class DwgWriter {
   double realOf(int group, double usual);
   std::array<double, 3> pointOf(int group);
   std::string_view textAt(int group);
+  std::string longTextOf(int last, int first);  // all parts but the last are in another group
 
  private:
   bool isOwn(const DxfItem& marker) const;
