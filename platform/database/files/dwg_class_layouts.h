@@ -102,11 +102,8 @@ void writeEmbeddedEntity(DwgObject& object, const BufferedObject& entity);
 
 // Special cases that fields can't express.
 void writeDwgText(DwgObject&), writeDwgAttribute(DwgObject&), writeDwgDefinition(DwgObject&);
-void writeDwgSpline(DwgObject&);
-void writeDwgHatch(DwgObject&), writeDwgPolygon(DwgObject&), writeDwgArcText(DwgObject&);
-void writeDwgMline(DwgObject&), writeDwgLeader(DwgObject&), writeDwgDimension(DwgObject&);
-void writeDwgImage(DwgObject&), writeDwgViewport(DwgObject&), writeDwgBody(DwgObject&);
-void writeDwgSurface(DwgObject&), writeDwgFrame(DwgObject&), writeDwgUnderlay(DwgObject&);
+void writeDwgArcText(DwgObject&);
+void writeDwgLeader(DwgObject&), writeDwgDimension(DwgObject&);
 void writeDwgBlock(DwgObject&), writeDwgLayer(DwgObject&), writeDwgLinetype(DwgObject&), writeDwgView(DwgObject&);
 void writeDwgUcs(DwgObject&), writeDwgTable(DwgObject&), writeDwgDictionary(DwgObject&), writeDwgRecord(DwgObject&);
 void writeDwgGroups(DwgObject&);
@@ -114,7 +111,7 @@ void writeDwgGroup(DwgObject&), writeDwgMlineStyle(DwgObject&), writeDwgOrder(Dw
 void writeDwgAssociation(DwgObject&), writeDwgClip(DwgObject&), writeDwgBackground(DwgObject&);
 void writeDwgHeld(DwgObject&, const std::vector<uint64_t>& held);
 void writeDwgDimStyle(DwgObject&), writeDwgTextStyle(DwgObject&), writeDwgModelView(DwgObject&);
-void writeDwgLayout(DwgObject&), writeDwgHelix(DwgObject&);
+void writeDwgLayout(DwgObject&);
 void writeDwgMultileader(DwgObject&), writeDwgMultileaderContext(DwgObject&);
 void writeDwgVisualStyle(DwgObject&), writeDwgMaterial(DwgObject&), writeDwgFieldList(DwgObject&);
 void writeDwgOldGeodata(DwgObject&);

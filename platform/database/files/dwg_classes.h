@@ -20,7 +20,9 @@
 // Where reading and writing differ, there are two functions of the same name, for DwgReader& and for DwgWriter&. They
 // use the streams in f.source and f.object. The table in dwg_class_layouts.cpp names the function of each class.
 //
-//   dwg_entities.h      lines, curves, vertices and blocks
+//   dwg_entities.h      lines, curves, blocks, viewports and pictures
+//   dwg_hatches.h       hatches and filled polygons
+//   dwg_solids.h        solids, regions and surfaces
 //   dwg_annotations.h   texts, dimensions, leaders and tolerances
 //   dwg_records.h       records of tables such as layers
 //   dwg_definitions.h   other objects: definitions, styles and settings

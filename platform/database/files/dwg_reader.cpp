@@ -60,7 +60,7 @@ void DwgReader::elevation(int group) {
   source.groups.point(group, axes, 3);
 }
 
-void DwgReader::color(int group) { since(OdDb::k2004) ? source.color(group, source.data) : void(int16(group)); }
+void DwgReader::color(int group, int) { since(OdDb::k2004) ? source.color(group, source.data) : void(int16(group)); }
 
 void DwgReader::colorValue(int group) {
   constexpr int64_t byNumber = 0xC3, byLayer = 0xC0, byBlock = 0xC1;
@@ -77,6 +77,14 @@ void DwgReader::colorValue(int group) {
 void DwgReader::text(int group) {
   const std::string_view text = source.text();
   if (group) source.groups.text(group, text);
+}
+
+void DwgReader::bytes(int group, int count) {
+  const size_t size = size_t(std::max(count, 0));
+  if (size > source.data.left() / 8) return source.data.skip(SIZE_MAX);
+  char* const bytes = source.groups.room(size);
+  source.data.bytes(bytes, size);
+  if (group) source.groups.bytes(group, {bytes, size});
 }
 
 void DwgReader::name(int group) {

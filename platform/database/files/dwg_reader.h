@@ -36,9 +36,10 @@ class DwgReader {
   double height(int) { return source.data.shortReal(); }
   void elevation(int group);
 
-  void color(int group);
+  void color(int group, int = 0);
   void colorValue(int group);
   void text(int group = 0);
+  void bytes(int group, int count);
   void longText(int group) { text(group); }
   void name(int group);
   void nameOfRecord(int group);
@@ -47,8 +48,11 @@ class DwgReader {
   void softPointer(int group = 0, DwgNull null = kNoNull) { reference(group, null); }
   void hardPointer(int group = 0, DwgNull null = kNoNull) { reference(group, null); }
 
+  int count(int group = 0) { return int32(group); }
+  int shortCount(int group = 0) { return int16(group); }
   int countOf(int /*item*/, int group = 0) { return int32(group); }
   int shortCountOf(int /*item*/, int group = 0) { return int16(group); }
+  bool has(int /*item*/) { return bit(); }
   bool more(int& left) const { return left > 0 && left-- && !source.isOverrun(); }  // damaged data end a loop
 
   void later(auto fields) {
@@ -57,6 +61,11 @@ class DwgReader {
     hold(first);
   }
   void held();
+  void drop(auto fields) {
+    const size_t first = source.groups.items.size();
+    fields();
+    source.groups.items.resize(first);
+  }
 
  private:
   int64_t whole(int group, int64_t value) {

@@ -32,7 +32,7 @@ class DwgWriter {
   double height(int group);  // of the next point
   void elevation(int group) { object.data.shortReal(pointOf(group)[2]); }
 
-  void color(int group);
+  void color(int group, int usual = 0);
   void colorValue(int group);
   void text(int group = 0) { object.text(textAt(group)); }
   void longText(int group);
@@ -43,12 +43,16 @@ class DwgWriter {
   void softPointer(int group = 0, DwgNull = kNoNull) { reference(4, group); }
   void hardPointer(int group = 0, DwgNull = kNoNull) { reference(5, group); }
 
-  int countOf(int item, int group = 0) { return writeCount(item, group, &BitOutput::shortInt32); }
-  int shortCountOf(int item, int group = 0) { return writeCount(item, group, &BitOutput::shortInt16); }
+  int count(int group = 0) { return writeCount(toldCount(group), &BitOutput::shortInt32); }
+  int shortCount(int group = 0) { return writeCount(toldCount(group), &BitOutput::shortInt16); }
+  int countOf(int item, int group = 0) { return writeCount(countItems(item, group), &BitOutput::shortInt32); }
+  int shortCountOf(int item, int group = 0) { return writeCount(countItems(item, group), &BitOutput::shortInt16); }
+  bool has(int item);  // whether there is another one
   bool more(int& left) const { return left > 0 && left--; }
 
   void later(auto fields) { fields(); }
   void held() {}
+  void drop(auto fields) { fields(); }
 
   // The next group with that number, for what the encodings above can't express. Null if there is none left.
   const DxfItem* next(int group);
@@ -60,7 +64,11 @@ class DwgWriter {
  private:
   bool isOwn(const DxfItem& marker) const;
   void reference(int code, int group);
-  int writeCount(int item, int group, void (BitOutput::*write)(int64_t));
+  int toldCount(int group), countItems(int item, int group);
+  int writeCount(int count, void (BitOutput::*write)(int64_t)) {
+    (object.data.*write)(count);
+    return count;
+  }
 
   std::string_view subclass_;  // empty: all but that of entities
   uint32_t begin_ = 0;
