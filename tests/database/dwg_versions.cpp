@@ -49,7 +49,7 @@ void expectReadToTheEnd(const DwgFile& file, std::set<std::string>& types) {
     readDwgHead(file, frame, source);
     type.read(source);
     EXPECT_FALSE(source.isOverrun()) << type.type << ' ' << std::hex << frame.handle;
-    const bool hasCount = type.type == "LAYOUT" || type.type == "POLYLINE";  // of objects that are found anyway
+    const bool hasCount = type.type == "LAYOUT";  // of objects that are found anyway
     if (hasCount || (type.type == "ACAD_TABLE" && file.version() < OdDb::k2010)) continue;
     EXPECT_EQ(source.data.left(), 0) << type.type << ' ' << std::hex << frame.handle;
     EXPECT_EQ(source.texts.left(), 0) << type.type << ' ' << std::hex << frame.handle;

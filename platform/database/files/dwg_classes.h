@@ -12,8 +12,10 @@
 //                                                  beginning it replaces the class of the table
 //   f.flag(71, 4);                                 a bit of a group
 //   f.constant(70, 64)                             a group that only DXF has
-//   for (int left = f.int32(92); f.more(left);) f.point(10);     a list. Each call takes the next group with its number
+//   for (int left = f.count(92); f.more(left);) f.point(10);     a list. Each call takes the next group with its number
 //   for (int left = f.countOf(10); f.more(left);) f.point(10);   the same if DXF doesn't tell the length
+//   if (f.has(41)) f.real(41);                     a bit that tells whether DXF has the group
+//   f.drop([&] { f.real(40); });                   what DXF doesn't have
 //   f.softPointer(330, kWithNull)                  in lists where references to nothing count
 //   f.later([&] { f.point(11); }), …, f.held();    DXF has the group only there, or at the end
 //

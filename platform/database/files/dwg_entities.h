@@ -50,17 +50,17 @@ void light(auto& f) {
 
 void mesh(auto& f) {
   f.int16(71), f.bit(72), f.int32(91);
-  for (int points = f.int32(92); f.more(points);) f.point(10);
-  for (int corners = f.int32(93); f.more(corners);) f.int32(90);
-  for (int edges = f.int32(94); f.more(edges);) f.int32(90), f.int32(90);
-  for (int creases = f.int32(95); f.more(creases);) f.real(140);
+  for (int points = f.count(92); f.more(points);) f.point(10);
+  for (int corners = f.count(93); f.more(corners);) f.int32(90);
+  for (int edges = f.count(94); f.more(edges);) f.int32(90), f.int32(90);
+  for (int creases = f.count(95); f.more(creases);) f.real(140);
   f.int32(90);
 }
 
 void section(auto& f) {
   f.int32(90), f.int32(91), f.text(1), f.point(10), f.real(40), f.real(41), f.int16(70), f.color(63);
-  for (int points = f.int32(92); f.more(points);) f.point(11);
-  for (int points = f.int32(93); f.more(points);) f.point(12);
+  for (int points = f.count(92); f.more(points);) f.point(11);
+  for (int points = f.count(93); f.more(points);) f.point(12);
   f.hardOwner(360);
 }
 
@@ -136,13 +136,13 @@ void faceRecord(auto& f) {
   for (int corner = 71; corner < 75; ++corner) f.int16(corner);
 }
 
-// Splines have either control points or fit points. Returns whether these.
-bool isFitted(DwgReader&), isFitted(DwgWriter&);
+// The file has either control points or fit points.
+bool hasFitPoints(DwgReader&), hasFitPoints(DwgWriter&);
 
 void spline(auto& f) {
-  const bool byFitPoints = isFitted(f);
+  const bool isFitted = hasFitPoints(f);
   f.int32(71, 3);
-  if (byFitPoints) {
+  if (isFitted) {
     f.real(44), f.point(12), f.point(13);
     for (int points = f.countOf(11); f.more(points);) f.point(11);
     return;

@@ -105,9 +105,9 @@ static void passWires(DwgReader& f) {
   for (int wires = f.int32(); f.more(wires);) {
     f.byte(), f.int32(), f.int16(), f.int32();
     for (int points = f.int32(); f.more(points);) f.point();
-    const bool isTransformed = f.bit();
-    for (int axes = isTransformed ? 5 : 0; f.more(axes);) f.point();
-    for (int flags = isTransformed ? 3 : 0; f.more(flags);) f.bit();
+    if (!f.bit()) continue;
+    for (int axes = 5; f.more(axes);) f.point();
+    f.bit(), f.bit(), f.bit();
   }
 }
 
