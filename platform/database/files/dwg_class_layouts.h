@@ -101,19 +101,5 @@ void writeDwgColorValue(DwgObject& object, int64_t value);
 void writeEmbeddedEntity(DwgObject& object, const BufferedObject& entity);
 
 // Special cases that fields can't express.
-void writeDwgText(DwgObject&), writeDwgAttribute(DwgObject&), writeDwgDefinition(DwgObject&);
-void writeDwgArcText(DwgObject&);
-void writeDwgLeader(DwgObject&), writeDwgDimension(DwgObject&);
-void writeDwgBlock(DwgObject&), writeDwgLayer(DwgObject&), writeDwgLinetype(DwgObject&), writeDwgView(DwgObject&);
-void writeDwgUcs(DwgObject&), writeDwgTable(DwgObject&), writeDwgDictionary(DwgObject&), writeDwgRecord(DwgObject&);
 void writeDwgGroups(DwgObject&);
-void writeDwgGroup(DwgObject&), writeDwgMlineStyle(DwgObject&), writeDwgOrder(DwgObject&), writeDwgIds(DwgObject&);
-void writeDwgAssociation(DwgObject&), writeDwgClip(DwgObject&), writeDwgBackground(DwgObject&);
 void writeDwgHeld(DwgObject&, const std::vector<uint64_t>& held);
-void writeDwgDimStyle(DwgObject&), writeDwgTextStyle(DwgObject&), writeDwgModelView(DwgObject&);
-void writeDwgLayout(DwgObject&);
-void writeDwgMultileader(DwgObject&), writeDwgMultileaderContext(DwgObject&);
-void writeDwgVisualStyle(DwgObject&), writeDwgMaterial(DwgObject&), writeDwgFieldList(DwgObject&);
-void writeDwgOldGeodata(DwgObject&);
-void writeDwgPlacement(DwgObject&), writeDwgCells(DwgObject&), writeDwgContents(DwgObject&);
-void writeDwgTableStyle(DwgObject&), writeDwgCellStyles(DwgObject&), writeDwgField(DwgObject&);

@@ -12,12 +12,15 @@
 //                                                  beginning it replaces the class of the table
 //   f.flag(71, 4);                                 a bit of a group
 //   f.constant(70, 64)                             a group that only DXF has
+//   f.byte(71), f.unlessZero();                    a group that DXF leaves out if it is 0
+//   f.drop([&] { f.real(40); });                   what DXF doesn't have
+//   if (f.has(41)) f.real(41);                     a bit that tells whether DXF has the group
 //   for (int left = f.count(92); f.more(left);) f.point(10);     a list. Each call takes the next group with its number
 //   for (int left = f.countOf(10); f.more(left);) f.point(10);   the same if DXF doesn't tell the length
-//   if (f.has(41)) f.real(41);                     a bit that tells whether DXF has the group
-//   f.drop([&] { f.real(40); });                   what DXF doesn't have
+//   f.part(1)                                      in such lists of lists: what follows up to the next group 1
 //   f.softPointer(330, kWithNull)                  in lists where references to nothing count
 //   f.later([&] { f.point(11); }), …, f.held();    DXF has the group only there, or at the end
+//   f.enclosed(302, "LEADER{", [&] { f.point(10); });     DXF puts them between this text and 303 "}"
 //
 // Where reading and writing differ, there are two functions of the same name, for DwgReader& and for DwgWriter&. They
 // use the streams in f.source and f.object. The table in dwg_class_layouts.cpp names the function of each class.

@@ -2,6 +2,7 @@
 
 #include "core/translation.h"
 #include "database/files/drawing_writer.h"
+#include "database/files/dwg_records.h"
 #include "database/files/group_buffer.h"
 
 namespace {
@@ -323,8 +324,7 @@ void DwgInput::readTable(const DwgFile::Entry& entry) {
   const DwgFrame frame = file_->frameOf(entry.object);
   DwgSource source = file_->source(frame, groups_);
   readDwgHead(*file_, frame, source);
-  groups_.text(100, "AcDbSymbolTable");
-  groups_.integer(70, source.data.shortInt32());
+  file_->typeOf(type).read(source);
   readDwgData(*file_, frame, source);
 }
 
@@ -345,11 +345,9 @@ void DwgInput::readBlock(uint32_t record, uint32_t head) {
   const size_t first = groups_.items.size();
   readDwgHead(*file_, ofRecord, source);
   groups_.items.resize(first);
-  groups_.text(100, "AcDbBlockBegin");
-  const size_t name = groups_.items.size();
-  readFields(source,
-             "2:N 70|1:B 70|2:B 70|4:B#x 70|8:B#y 2000+:B 2004+!x?( !y?( :BL ) ) 10:3BD 1:T 2000+( ~inserts 4:T )");
-  setName(name, file_->nameOf(owner));
+  DwgReader reader(source, "AcDbBlockBegin");
+  dwg::blockHead(reader);
+  setName(first, file_->nameOf(owner));
   if (head != DwgFile::none) {
     DwgSource data = file_->source(frame, groups_);
     readDwgData(*file_, frame, data);

@@ -18,6 +18,11 @@ bool DwgReader::flag(int group, int bit, bool isNot) {
   return isSet;
 }
 
+void DwgReader::unlessZero() {
+  const DxfItem& last = source.groups.items.back();
+  if (last.kind == DxfItem::kReal ? last.real[0] == 0 : last.integer == 0) source.groups.items.pop_back();
+}
+
 // Version R14 has no short forms of these.
 void DwgReader::thickness(int group) {
   if (!since(OdDb::k2000)) return void(real(group));
@@ -62,7 +67,7 @@ void DwgReader::elevation(int group) {
 
 void DwgReader::color(int group, int) { since(OdDb::k2004) ? source.color(group, source.data) : void(int16(group)); }
 
-void DwgReader::colorValue(int group) {
+void DwgReader::colorValue(int group, int) {
   constexpr int64_t byNumber = 0xC3, byLayer = 0xC0, byBlock = 0xC1;
   int64_t value = source.data.shortInt16();
   if (since(OdDb::k2004)) {
@@ -106,14 +111,16 @@ void DwgReader::reference(int group, DwgNull null) {
   if (group && (handle || null == kWithNull)) source.groups.handle(group, handle);
 }
 
-void DwgReader::hold(size_t first) {
-  std::vector<DxfItem>& items = source.groups.items;
-  held_.insert(held_.end(), items.begin() + ptrdiff_t(first), items.end());
+void DwgReader::hold(size_t first, int place) {
+  std::vector<DxfItem>&items = source.groups.items, &held = held_[size_t(place)];
+  held.insert(held.end(), items.begin() + ptrdiff_t(first), items.end());
   items.resize(first);
 }
 
 void DwgReader::held() {
   std::vector<DxfItem>& items = source.groups.items;
-  items.insert(items.end(), held_.begin(), held_.end());
-  held_.clear();
+  for (std::vector<DxfItem>& held : held_) {
+    items.insert(items.end(), held.begin(), held.end());
+    held.clear();
+  }
 }

@@ -14,15 +14,22 @@ class DwgReader {
 
   bool since(OdDb::DwgVersion version) const { return source.since(version); }
   void subclass(std::string_view name);
+  void part(int) {}
+  void embeddedObject() { source.groups.text(101, "Embedded Object"); }
+  void inOrder() {}
 
   bool bit(int group = 0, bool = false) { return whole(group, source.data.bit()); }
+  int twoBits(int group = 0, int = 0) { return int(whole(group, source.data.bits(2))); }
   int byte(int group = 0, int = 0) { return int(whole(group, source.data.byte())); }
   int int16(int group = 0, int = 0) { return int(whole(group, source.data.shortInt16())); }
   int int32(int group = 0, int = 0) { return int(whole(group, source.data.shortInt32())); }
   int plainInt16(int group = 0, int = 0) { return int(whole(group, int16_t(source.data.int16()))); }
   int plainInt32(int group = 0, int = 0) { return int(whole(group, int32_t(source.data.int32()))); }
   bool flag(int group, int bit, bool isNot = false);
+  bool isSet(int /*group*/) { return source.data.bit(); }
   void constant(int group, int64_t value) { source.groups.integer(group, value); }
+  void constant(int group, std::string_view text) { source.groups.text(group, text); }
+  void unlessZero();
 
   double real(int group = 0, double = 0) { return realOf(group, source.data.shortReal()); }
   double plainReal(int group = 0, double = 0) { return realOf(group, source.data.real()); }
@@ -37,10 +44,11 @@ class DwgReader {
   void elevation(int group);
 
   void color(int group, int = 0);
-  void colorValue(int group);
+  void newColor(int group, int = 0) { source.color(group, source.data); }
+  void colorValue(int group, int = 0);
   void text(int group = 0);
+  void longText(int group, int = 0) { text(group); }
   void bytes(int group, int count);
-  void longText(int group) { text(group); }
   void name(int group);
   void nameOfRecord(int group);
   void softOwner(int group = 0, DwgNull null = kNoNull) { reference(group, null); }
@@ -55,10 +63,13 @@ class DwgReader {
   bool has(int /*item*/) { return bit(); }
   bool more(int& left) const { return left > 0 && left-- && !source.isOverrun(); }  // damaged data end a loop
 
-  void later(auto fields) {
+  void enclosed(int group, std::string_view mark, auto fields) {
+    constant(group, mark), fields(), constant(group + 1, "}");
+  }
+  void later(auto fields, int place = 0) {
     const size_t first = source.groups.items.size();
     fields();
-    hold(first);
+    hold(first, place);
   }
   void held();
   void drop(auto fields) {
@@ -77,9 +88,9 @@ class DwgReader {
     return value;
   }
   void reference(int group, DwgNull null);
-  void hold(size_t first);
+  void hold(size_t first, int place);
 
   const size_t start_;  // behind the marker
   bool hasUsualMarker_;
-  std::vector<DxfItem> held_;
+  std::array<std::vector<DxfItem>, 3> held_;  // in the order of DXF
 };

@@ -4,6 +4,79 @@
 
 namespace dwg {
 
+void symbolTable(DwgReader&), symbolTable(DwgWriter&);
+
+// DXF has some values of a block with the entity at its beginning.
+struct BlockHead {
+  bool isExternal = false;
+  int entities = 0, references = 0;
+};
+BlockHead blockHead(DwgReader&);
+void blockRecord(DwgReader&), blockRecord(DwgWriter&);
+
+// Whether it is frozen, off and so on, its colour, lineweight and plot style.
+void layerState(DwgReader&), layerState(DwgWriter&);
+
+void layer(auto& f) {
+  f.name(2), layerState(f);
+  if (f.since(OdDb::k2007)) f.hardPointer(347);
+  f.hardPointer(6);
+  if (f.since(OdDb::k2013)) f.hardPointer(348);
+}
+
+void textStyle(auto& f) {
+  constexpr int hasShapes = 1, isVertical = 4;
+  f.name(2), f.flag(70, hasShapes), f.flag(70, isVertical);
+  f.real(40), f.real(41, 1), f.real(50), f.byte(71), f.real(42), f.text(3), f.text(4);
+}
+
+void dashes(DwgReader&), dashes(DwgWriter&);
+void linetype(auto& f) { f.name(2), f.text(3), f.real(40), f.byte(72, 'A'), dashes(f); }
+
+void viewMode(auto& f) {
+  enum { kPerspective = 1, kFront = 2, kBack = 4, kFrontNotAtEye = 16 };
+  f.flag(71, kPerspective), f.flag(71, kFront), f.flag(71, kBack), f.flag(71, kFrontNotAtEye, true);
+  if (f.since(OdDb::k2000)) f.byte(281);
+  if (f.since(OdDb::k2007)) f.bit(292, true), f.byte(282, 1), f.real(141), f.real(142), f.color(63, 250);
+}
+
+void systemOfView(auto& f) { f.point(110), f.point(111), f.point(112), f.real(146), f.int16(79); }
+
+void view(auto& f) {
+  constexpr int isInPaperSpace = 1;
+  const bool since2007 = f.since(OdDb::k2007);
+  f.name(2), f.real(40), f.real(41), f.point2d(10), f.point(12), f.point(11);
+  f.real(50), f.real(42), f.real(43), f.real(44), viewMode(f), f.flag(70, isInPaperSpace);
+  const bool hasSystem = f.since(OdDb::k2000) && f.bit(72);
+  if (hasSystem) systemOfView(f);
+  if (since2007) f.bit(73), f.softPointer(332), f.hardPointer(348), f.hardOwner(361);
+  if (hasSystem) f.hardPointer(346), f.hardPointer(345);
+  if (since2007) f.softPointer(334);
+}
+
+void coordinateSystem(auto& f) {
+  f.name(2), f.point(10), f.point(11), f.point(12);
+  if (!f.since(OdDb::k2000)) return;
+  f.real(146), f.int16(79), f.hardPointer(), f.hardPointer();
+  for (int origins = f.shortCountOf(13); f.more(origins);) f.int16(71), f.point(13);
+}
+
+// DXF has the ratio of width and height.
+void widthOfView(DwgReader&, double height), widthOfView(DwgWriter&, double height);
+
+void modelView(auto& f) {
+  constexpr int followsSystem = 8;
+  f.name(2), widthOfView(f, f.real(40)), f.point2d(12), f.point(17), f.point(16);
+  f.real(51), f.real(42), f.real(43), f.real(44), viewMode(f), f.point2d(10), f.point2d(11), f.flag(71, followsSystem);
+  f.int16(72), f.bit(73), f.twoBits(74, 3), f.bit(76), f.point2d(15), f.bit(75), f.bit(77), f.int16(78), f.real(50);
+  f.point2d(13), f.point2d(14);
+  if (f.since(OdDb::k2000)) f.bit(), f.bit(65), systemOfView(f);
+  if (f.since(OdDb::k2007)) f.int16(60), f.int16(61, 5), f.softPointer(332), f.hardPointer(348), f.hardOwner(361);
+  if (f.since(OdDb::k2000)) f.hardPointer(345), f.hardPointer(346);
+}
+
+void application(auto& f) { f.name(2), f.byte(71), f.unlessZero(); }
+
 void viewportRecord(auto& f) { f.name(2), f.bit(290), f.softPointer(338), f.hardPointer(); }
 
 void oldDimensionStyle(auto& f) {

@@ -1,6 +1,6 @@
 // How annotative objects look at one scale, in .dwg files (dwg_classes.h).
 #pragma once
-#include "database/files/dwg_classes.h"
+#include "database/files/dwg_annotations.h"
 
 namespace dwg {
 
@@ -17,17 +17,10 @@ void toleranceAtScale(auto& f) { atScale(f), f.point(10), f.point(11); }
 void paragraphAtScale(auto& f) {
   atScale(f), f.int32(70);
   f.later([&] { f.point(11); });
-  f.point(10), f.held(), f.real(40), f.real(41), f.real(42), f.real(43);
-  const int columns = f.int32(71);
-  if (!columns) return;
-  int heights = f.int32(72);
-  f.real(44), f.real(45);
-  const bool isAutomatic = f.bit(73);
-  f.bit(74);
-  constexpr int dynamic = 2;
-  if (columns != dynamic || isAutomatic) return;
-  while (f.more(heights)) f.real(46);
+  f.point(10), f.held(), f.real(40), f.real(41), f.real(42), f.real(43), columns(f, f.int32(71));
 }
+
+void multileaderAtScale(auto& f) { atScale(f), contentsOfMultileader(f); }
 
 void leaderAtScale(auto& f) {
   atScale(f);

@@ -539,5 +539,4 @@ void readFields(DwgSource& source, std::string_view fields) {
   known.try_emplace({fields.data(), source.version}, fields, source.version).first->second.read(source);
 }
 
-void readDwgOwner(DwgSource& source) { source.groups.handle(330, source.owner); }
 void endDwgObject(DwgSource& source) { source.data.skip(SIZE_MAX); }

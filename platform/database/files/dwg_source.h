@@ -141,13 +141,7 @@ using ReadDwgField = void (*)(DwgSource&);
 ReadDwgField functionOfDwgLayouts(std::string_view name);
 
 // What functions for writing have as counterparts, beside them.
-void readDwgText(DwgSource&), readDwgLevel(DwgSource&);
-void readDwgScale(DwgSource&);
-void readDwgLayer(DwgSource&);
-void readDwgDashes(DwgSource&), readDwgRecord(DwgSource&), readDwgGroups(DwgSource&), readDwgLinetype(DwgSource&),
-    readDwgAspect(DwgSource&);
-void readDwgHardness(DwgSource&), readDwgInserts(DwgSource&), readDwgOwner(DwgSource&), readDwgLetters(DwgSource&),
-    readDwgNorth(DwgSource&);
+void readDwgGroups(DwgSource&);
 void endDwgObject(DwgSource&);  // for what can't be read
 void readOldHeight(DwgSource&), readOldBlock(DwgSource&), readOldStyle(DwgSource&), readOldDimstyle(DwgSource&);
 void readOldLinetype(DwgSource&), readOldIcon(DwgSource&);

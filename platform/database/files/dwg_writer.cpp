@@ -10,18 +10,55 @@ void DwgWriter::subclass(std::string_view name) {
   const std::span<const DxfItem> items = object.from.items;
   subclass_ = name;
   begin_ = 0;
+  end_ = uint32_t(items.size());
   after_.fill(0);
   if (object.from.isPart) return;
-  while (begin_ < items.size() && (items[begin_].group != 100 || !isOwn(items[begin_]))) ++begin_;
+  while (begin_ < end_ && (items[begin_].group != 100 || !isOwn(items[begin_]))) ++begin_;
+  partEnd_ = begin_;
+}
+
+void DwgWriter::part(int first) {
+  const std::span<const DxfItem> items = object.from.items;
+  const auto find = [&](uint32_t from) {
+    while (from < items.size() && items[from].group != first) ++from;
+    return std::min(from, uint32_t(items.size()));
+  };
+  begin_ = find(partEnd_);
+  end_ = partEnd_ = find(begin_ + 1);
+  after_.fill(0);
+}
+
+void DwgWriter::embeddedObject() {
+  const std::span<const DxfItem> items = object.from.items;
+  begin_ = uint32_t(std::ranges::find(items, 101, &DxfItem::group) - items.begin()) + 1;
+  after_.fill(0);
+}
+
+// Between a mark and the brace that ends it.
+void DwgWriter::enter(int group) {
+  const std::span<const DxfItem> items = object.from.items;
+  const DxfItem* mark = next(group);
+  begin_ = mark ? uint32_t(mark - items.data()) + 1 : end_;
+  const auto isEnd = [&](const DxfItem& item) { return item.group == group + 1 && textOf(item) == "}"; };
+  end_ = uint32_t(std::find_if(items.begin() + begin_, items.begin() + end_, isEnd) - items.begin());
+  after_.fill(0);
+}
+
+// In lists of groups whose order is that of the file, the next one has this number or is missing.
+const DxfItem* DwgWriter::nextInOrder(int group) {
+  const std::span<const DxfItem> items = object.from.items;
+  while (begin_ < end_ && items[begin_].group == 100) ++begin_;
+  return begin_ < end_ && items[begin_].group == group ? &items[begin_++] : nullptr;
 }
 
 const DxfItem* DwgWriter::next(int group) {
   if (!group) return nullptr;
+  if (isInOrder_) return nextInOrder(group);
   constexpr int embeddedObject = 101;  // with groups of its own
   const std::span<const DxfItem> items = object.from.items;
   uint32_t& after = after_[size_t(group)];
   bool isInside = true;
-  for (uint32_t i = std::max(begin_, after); i < items.size(); ++i) {
+  for (uint32_t i = std::max(begin_, after); i < end_; ++i) {
     const DxfItem& item = items[i];
     if (item.group >= 1000 || item.group == embeddedObject) break;
     if (item.group == 100) {
@@ -31,7 +68,7 @@ const DxfItem* DwgWriter::next(int group) {
       return &item;
     }
   }
-  after = uint32_t(items.size());
+  after = end_;
   return nullptr;
 }
 
@@ -64,6 +101,12 @@ bool DwgWriter::bit(int group, bool usual) {
   return value;
 }
 
+int DwgWriter::twoBits(int group, int usual) {
+  const int64_t value = wholeOf(group, usual);
+  object.data.bits(unsigned(value) & 3, 2);
+  return int(value);
+}
+
 int DwgWriter::byte(int group, int usual) {
   const int64_t value = wholeOf(group, usual);
   object.data.byte(unsigned(value));
@@ -94,12 +137,29 @@ int DwgWriter::plainInt32(int group, int usual) {
   return int(value);
 }
 
+// Lists in their order continue behind the text.
+void DwgWriter::constant(int group, std::string_view text) {
+  if (!isInOrder_) return void(next(group));
+  const std::span<const DxfItem> items = object.from.items;
+  const auto mark = std::find_if(items.begin() + begin_, items.begin() + end_,
+                                 [&](const DxfItem& item) { return item.group == group; });
+  if (mark != items.begin() + end_ && textOf(*mark) == text) begin_ = uint32_t(mark - items.begin()) + 1;
+}
+
 // The same group holds several flags, so it isn't passed.
 bool DwgWriter::flag(int group, int bit, bool isNot) {
   const uint32_t after = after_[size_t(group)];
   const bool isSet = wholeOf(group, 0) & bit;
   after_[size_t(group)] = after;
   object.data.bit(isSet != isNot);
+  return isSet;
+}
+
+bool DwgWriter::isSet(int group) {
+  const uint32_t after = after_[size_t(group)];
+  const bool isSet = wholeOf(group, 0) != 0;
+  after_[size_t(group)] = after;
+  object.data.bit(isSet);
   return isSet;
 }
 
@@ -140,21 +200,31 @@ double DwgWriter::height(int group) {
 
 // An exact colour and its name follow directly.
 void DwgWriter::color(int group, int usual) {
-  const int64_t index = wholeOf(group, usual);
-  const std::span<const DxfItem> items = object.from.items;
-  size_t at = after_[size_t(group)];
-  const auto follows = [&](int distance) { return at < items.size() && items[at].group == group + distance; };
-  const int64_t exact = follows(exactColorGroup) ? items[at++].integer : -1;
-  object.color(index, exact, follows(colorNameGroup) ? textOf(items[at]) : std::string_view());
+  const DxfItem* const first = next(group);
+  if (!first) return object.color(usual);
+  const DxfItem *last = first, *const end = object.from.items.data() + object.from.items.size();
+  const auto follows = [&](int distance) {
+    const bool does = last + 1 < end && last[1].group == group + distance;
+    last += does;
+    return does;
+  };
+  const int64_t exact = follows(exactColorGroup) ? last->integer : -1;
+  object.color(first->integer, exact, follows(colorNameGroup) ? textOf(*last) : std::string_view());
+  if (isInOrder_) begin_ = uint32_t(last - object.from.items.data()) + 1;
 }
 
-void DwgWriter::colorValue(int group) { writeDwgColorValue(object, wholeOf(group, 0)); }
+void DwgWriter::colorValue(int group, int usual) { writeDwgColorValue(object, wholeOf(group, usual)); }
 
-// DXF files split long texts: all parts but the last are in another group, such as 3 instead of 1.
-void DwgWriter::longText(int group) {
+std::string DwgWriter::longTextOf(int last, int first) {
   std::string text;
-  while (const DxfItem* piece = next(group + 2)) text += textOf(*piece);
-  object.text(text += textAt(group));
+  while (const DxfItem* piece = next(first)) text += textOf(*piece);
+  return text += textAt(last);
+}
+
+void DwgWriter::bytes(int group, int count) {
+  std::string bytes(textAt(group));
+  bytes.resize(size_t(std::max(count, 0)));
+  object.data.bytes(bytes);
 }
 
 void DwgWriter::nameOfRecord(int group) {

@@ -10,15 +10,22 @@ class DwgWriter {
 
   bool since(OdDb::DwgVersion version) const { return object.drawing.since(version); }
   void subclass(std::string_view name);
+  void part(int first);
+  void embeddedObject();
+  void inOrder() { isInOrder_ = true; }
 
   bool bit(int group = 0, bool usual = false);
+  int twoBits(int group = 0, int usual = 0);
   int byte(int group = 0, int usual = 0);
   int int16(int group = 0, int usual = 0);
   int int32(int group = 0, int usual = 0);
   int plainInt16(int group = 0, int usual = 0);
   int plainInt32(int group = 0, int usual = 0);
   bool flag(int group, int bit, bool isNot = false);
+  bool isSet(int group);  // a bit that tells whether its value follows
   void constant(int group, int64_t) { next(group); }
+  void constant(int group, std::string_view text);
+  void unlessZero() {}
 
   double real(int group = 0, double usual = 0);
   double plainReal(int group = 0, double usual = 0);
@@ -33,9 +40,11 @@ class DwgWriter {
   void elevation(int group) { object.data.shortReal(pointOf(group)[2]); }
 
   void color(int group, int usual = 0);
-  void colorValue(int group);
+  void newColor(int group, int usual = 0) { color(group, usual); }
+  void colorValue(int group, int usual = 0);
   void text(int group = 0) { object.text(textAt(group)); }
-  void longText(int group);
+  void longText(int group, int first = 0) { object.text(longTextOf(group, first ? first : group + 2)); }
+  void bytes(int group, int count);
   void name(int group) { writeDwgName(object, textAt(group)); }
   void nameOfRecord(int group);
   void softOwner(int group = 0, DwgNull = kNoNull) { reference(2, group); }
@@ -50,7 +59,19 @@ class DwgWriter {
   bool has(int item);  // whether there is another one
   bool more(int& left) const { return left > 0 && left--; }
 
-  void later(auto fields) { fields(); }
+  void enclosed(int group, std::string_view, auto fields) {
+    const std::tuple outside(begin_, end_, after_);
+    enter(group), fields();
+    const uint32_t behind = end_;
+    std::tie(begin_, end_, after_) = outside;
+    begin_ = behind;
+  }
+  void later(auto fields, int /*place*/ = 0) {
+    const std::tuple before(subclass_, begin_, end_, partEnd_, isInOrder_);
+    subclass_ = {};  // they may belong to the next class
+    fields();
+    std::tie(subclass_, begin_, end_, partEnd_, isInOrder_) = before;
+  }
   void held() {}
   void drop(auto fields) { fields(); }
 
@@ -60,9 +81,12 @@ class DwgWriter {
   double realOf(int group, double usual);
   std::array<double, 3> pointOf(int group);
   std::string_view textAt(int group);
+  std::string longTextOf(int last, int first);  // all parts but the last are in another group
 
  private:
   bool isOwn(const DxfItem& marker) const;
+  void enter(int group);
+  const DxfItem* nextInOrder(int group);
   void reference(int code, int group);
   int toldCount(int group), countItems(int item, int group);
   int writeCount(int count, void (BitOutput::*write)(int64_t)) {
@@ -71,6 +95,7 @@ class DwgWriter {
   }
 
   std::string_view subclass_;  // empty: all but that of entities
-  uint32_t begin_ = 0;
+  uint32_t begin_ = 0, end_ = 0, partEnd_ = 0;
   std::array<uint32_t, 512> after_;  // the last group with that number
+  bool isInOrder_ = false;
 };
