@@ -92,5 +92,5 @@ class DwgReader {
 
   const size_t start_;  // behind the marker
   bool hasUsualMarker_;
-  std::array<std::vector<DxfItem>, 3> held_;  // in the order of DXF
+  std::array<std::vector<DxfItem>, 6> held_;  // in the order of DXF
 };

@@ -174,22 +174,6 @@ void dwg::identifier(DwgReader& f) {
 
 namespace {
 
-using Groups = std::vector<DxfItem>;
-
-// Where DXF has another order than the file, groups are read apart and added later.
-Groups apart(DwgReader& f, auto fields) {
-  std::vector<DxfItem>& all = f.source.groups.items;
-  const size_t first = all.size();
-  fields();
-  const Groups groups(all.begin() + ptrdiff_t(first), all.end());
-  all.resize(first);
-  return groups;
-}
-
-void add(DwgReader& f, const Groups& groups) {
-  f.source.groups.items.insert(f.source.groups.items.end(), groups.begin(), groups.end());
-}
-
 void matrix(DwgReader& f, int group) {
   for (int left = 16; f.more(left);) f.real(group);
 }
@@ -201,47 +185,46 @@ void profile(DwgReader& f, int kindGroup = 90) {
   f.bytes(310, bits / 8);
 }
 
-// How a profile is swept, in the order of DXF.
-Groups sweep(DwgReader& f) {
-  const Groups sizes = apart(f, [&] { f.real(42), f.real(43), f.real(44), f.real(45), f.real(48), f.real(49); });
-  const Groups kinds = apart(f, [&] { f.bit(290), f.int16(70), f.int16(71), f.bit(292), f.bit(293), f.bit(294); });
-  const Groups twist = apart(f, [&] { f.point(11); }), ends = apart(f, [&] { f.bit(295), f.bit(296); });
-  const Groups matrices = apart(f, [&] { matrix(f, 46), matrix(f, 47); });
-  return apart(f, [&] { add(f, sizes), add(f, matrices), add(f, kinds), add(f, ends), add(f, twist); });
+// How a profile is swept. DXF has it behind the profile.
+void sweep(DwgReader& f) {
+  f.later([&] { f.real(42), f.real(43), f.real(44), f.real(45), f.real(48), f.real(49); }, 1);
+  f.later([&] { f.bit(290), f.int16(70), f.int16(71), f.bit(292), f.bit(293), f.bit(294); }, 3);
+  f.later([&] { f.point(11); }, 5);
+  f.later([&] { f.bit(295), f.bit(296); }, 4);
+  f.later([&] { matrix(f, 46), matrix(f, 47); }, 2);
 }
 
 }  // namespace
 
 void dwg::extrudedSurface(DwgReader& f) {
-  surface(f), f.subclass("AcDbExtrudedSurface");
-  const Groups options = sweep(f), direction = apart(f, [&] { f.point(10), matrix(f, 40); });
-  profile(f), add(f, direction), add(f, options);
+  surface(f), f.subclass("AcDbExtrudedSurface"), sweep(f);
+  f.later([&] { f.point(10), matrix(f, 40); });
+  profile(f);
 }
 
 void dwg::sweptSurface(DwgReader& f) {
-  surface(f), f.subclass("AcDbSweptSurface");
-  const Groups options = sweep(f), matrices = apart(f, [&] { matrix(f, 40), matrix(f, 41); });
-  profile(f), profile(f, 91), add(f, matrices), add(f, options);
+  surface(f), f.subclass("AcDbSweptSurface"), sweep(f);
+  f.later([&] { matrix(f, 40), matrix(f, 41); });
+  profile(f), profile(f, 91);
 }
 
 void dwg::revolvedSurface(DwgReader& f) {
   surface(f), f.subclass("AcDbRevolvedSurface");
-  const Groups options = apart(f, [&] { f.real(43), f.real(44), f.real(45), f.real(46), f.bit(290), f.bit(291); });
-  const Groups axis = apart(f, [&] { f.point(10), f.point(11), f.real(40), f.real(41), matrix(f, 42); });
-  profile(f), add(f, axis), add(f, options);
+  f.later([&] { f.real(43), f.real(44), f.real(45), f.real(46), f.bit(290), f.bit(291); }, 1);
+  f.later([&] { f.point(10), f.point(11), f.real(40), f.real(41), matrix(f, 42); });
+  profile(f);
 }
 
 void dwg::loftedSurface(DwgReader& f) {
   surface(f), f.subclass("AcDbLoftedSurface"), matrix(f, 40);
   int curves = f.int32();
   f.int32(), f.bit();
-  const Groups options = apart(f, [&] {
+  f.later([&] {
     f.constant(70, 0), f.real(41), f.real(42), f.real(43), f.real(44);
     for (int group = 290; group < 298; ++group) f.bit(group);
   });
   f.int32();
   while (f.more(curves)) profile(f);
-  add(f, options);
 }
 
 void dwg::nurbSurface(DwgReader& f) {
