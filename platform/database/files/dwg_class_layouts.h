@@ -108,7 +108,6 @@ void writeDwgHatch(DwgObject&), writeDwgPolygon(DwgObject&), writeDwgArcText(Dwg
 void writeDwgMline(DwgObject&), writeDwgLeader(DwgObject&), writeDwgDimension(DwgObject&);
 void writeDwgImage(DwgObject&), writeDwgViewport(DwgObject&), writeDwgBody(DwgObject&);
 void writeDwgSurface(DwgObject&), writeDwgFrame(DwgObject&), writeDwgUnderlay(DwgObject&);
-void writeDwgGroups(DwgObject&);
 void writeDwgBackground(DwgObject&);
 void writeDwgHeld(DwgObject&, const std::vector<uint64_t>& held);
 void writeDwgHelix(DwgObject&);

@@ -243,7 +243,6 @@ ReadDwgField functionOfDwgLayouts(std::string_view name) {
                                                                             {"body", readDwgBody},
                                                                             {"bodyname", readDwgBodyName},
                                                                             {"secondbody", readDwgSecondBody},
-                                                                            {"groups", readDwgGroups},
                                                                             {"end", endDwgObject},
                                                                             {"height", readOldHeight},
                                                                             {"icon", readOldIcon},

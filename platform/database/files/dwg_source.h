@@ -144,7 +144,6 @@ ReadDwgField functionOfDwgLayouts(std::string_view name);
 void readDwgText(DwgSource&), readDwgLevel(DwgSource&);
 void readDwgPolyline(DwgSource&), readDwgCurve(DwgSource&), readDwgScale(DwgSource&);
 void readDwgBody(DwgSource&), readDwgSecondBody(DwgSource&), readDwgBodyName(DwgSource&);
-void readDwgGroups(DwgSource&);
 void readDwgLetters(DwgSource&), readDwgFrame(DwgSource&);
 void endDwgObject(DwgSource&);  // for what can't be read
 void readOldHeight(DwgSource&), readOldBlock(DwgSource&), readOldStyle(DwgSource&), readOldDimstyle(DwgSource&);
