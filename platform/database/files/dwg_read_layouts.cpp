@@ -222,11 +222,6 @@ std::string_view partOfDwgLayouts(std::string_view name) {
        "63:CMT ) o&4096?( 63:CMT ) o&8192?( 63:CMT ) o&16384?( 170:BS ) o&32768?( 170:BS ) o&65536?( 170:BS ) "
        "o&131072?( 7:H5 ) o&262144?( 7:H5 ) o&524288?( 7:H5 ) o&1048576?( 140:BD ) o&2097152?( 140:BD ) o&4194304?( "
        "140:BD ) ) ) 94:=0 95:=0 96:=0"},
-      // Of old files.
-      {"Ends", "spatial?( flat?( 10:2RH 11:2RH ) !flat?( 10:3RD 11:3RD ) ) !spatial?( 10:2RH 11:2RH )"},
-      {"Letters",
-       "2:TV 70:RC has&2?( 50:RA ) has&4?( 41:RD ) has&8?( 51:RA ) has&16?( ~oldstyle ) has&32?( 71:RC ) has&64?( "
-       "72:RC ) has&128?( 11:2RH ) has&256?( 210:3RD ) has&512?( 74:RC )"},
       {"Background", "45:BD 63:CMC 441:BL"},
       {"Context", "@AcDbObjectContextData 70:BS 290:B @AcDbAnnotScaleObjectContextData 340:H5"},
   };
@@ -235,22 +230,12 @@ std::string_view partOfDwgLayouts(std::string_view name) {
 }
 
 ReadDwgField functionOfDwgLayouts(std::string_view name) {
-  static constexpr std::pair<std::string_view, ReadDwgField> functions[] = {{"text", readDwgText},
-                                                                            {"level", readDwgLevel},
-                                                                            {"polyline", readDwgPolyline},
-                                                                            {"curve", readDwgCurve},
-                                                                            {"scale", readDwgScale},
-                                                                            {"body", readDwgBody},
-                                                                            {"bodyname", readDwgBodyName},
-                                                                            {"secondbody", readDwgSecondBody},
-                                                                            {"end", endDwgObject},
-                                                                            {"height", readOldHeight},
-                                                                            {"icon", readOldIcon},
-                                                                            {"oldblock", readOldBlock},
-                                                                            {"oldstyle", readOldStyle},
-                                                                            {"olddimstyle", readOldDimstyle},
-                                                                            {"oldlinetype", readOldLinetype},
-                                                                            {"letters", readDwgLetters},
-                                                                            {"frame", readDwgFrame}};
+  static constexpr std::pair<std::string_view, ReadDwgField> functions[] = {
+      {"text", readDwgText},         {"level", readDwgLevel},
+      {"polyline", readDwgPolyline}, {"curve", readDwgCurve},
+      {"scale", readDwgScale},       {"body", readDwgBody},
+      {"bodyname", readDwgBodyName}, {"secondbody", readDwgSecondBody},
+      {"end", endDwgObject},         {"letters", readDwgLetters},
+      {"frame", readDwgFrame}};
   return valueInDwgLayouts<ReadDwgField>(functions, name);
 }
