@@ -101,5 +101,4 @@ void writeDwgColorValue(DwgObject& object, int64_t value);
 void writeEmbeddedEntity(DwgObject& object, const BufferedObject& entity);
 
 // Special cases that fields can't express.
-void writeDwgGroups(DwgObject&);
 void writeDwgHeld(DwgObject&, const std::vector<uint64_t>& held);
