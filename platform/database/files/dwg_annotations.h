@@ -56,11 +56,11 @@ void paragraph(auto& f) {
 // `kind`: how the columns of a multiline text get their heights.
 void columns(auto& f, int kind) {
   if (!kind) return;
-  int heights = f.int32(72);
+  constexpr int dynamic = 2, most = 1000;
+  int heights = std::min(f.int32(72), most);
   f.real(44), f.real(45);
   const bool isAutomatic = f.bit(73);
   f.bit(74);
-  constexpr int dynamic = 2;
   if (kind != dynamic || isAutomatic) return;
   while (f.more(heights)) f.real(46);
 }

@@ -103,11 +103,4 @@ void writeDwgColorValue(DwgObject& object, int64_t value);
 void writeEmbeddedEntity(DwgObject& object, const BufferedObject& entity);
 
 // Special cases that fields can't express.
-void writeDwgSpline(DwgObject&);
-void writeDwgHatch(DwgObject&), writeDwgPolygon(DwgObject&);
-void writeDwgMline(DwgObject&);
-void writeDwgImage(DwgObject&), writeDwgViewport(DwgObject&), writeDwgBody(DwgObject&);
-void writeDwgSurface(DwgObject&), writeDwgFrame(DwgObject&), writeDwgUnderlay(DwgObject&);
-void writeDwgGroups(DwgObject&);
 void writeDwgHeld(DwgObject&, const std::vector<uint64_t>& held);
-void writeDwgHelix(DwgObject&);

@@ -13,7 +13,9 @@
 //   f.flag(71, 4);                                 a bit of a group
 //   f.constant(70, 64)                             a group that only DXF has
 //   f.byte(71), f.unlessZero();                    a group that DXF leaves out if it is 0
-//   for (int left = f.int32(92); f.more(left);) f.point(10);     a list. Each call takes the next group with its number
+//   f.drop([&] { f.real(40); });                   what DXF doesn't have
+//   if (f.has(41)) f.real(41);                     a bit that tells whether DXF has the group
+//   for (int left = f.count(92); f.more(left);) f.point(10);     a list. Each call takes the next group with its number
 //   for (int left = f.countOf(10); f.more(left);) f.point(10);   the same if DXF doesn't tell the length
 //   f.part(1)                                      in such lists of lists: what follows up to the next group 1
 //   f.softPointer(330, kWithNull)                  in lists where references to nothing count
@@ -24,7 +26,9 @@
 // Where reading and writing differ, there are two functions of the same name, for DwgReader& and for DwgWriter&. They
 // use the streams in f.source and f.object. The table in dwg_class_layouts.cpp names the function of each class.
 //
-//   dwg_entities.h      lines, curves, vertices and blocks
+//   dwg_entities.h      lines, curves, blocks, viewports and pictures
+//   dwg_hatches.h       hatches and filled polygons
+//   dwg_solids.h        solids, regions and surfaces
 //   dwg_annotations.h   texts, dimensions, leaders and tolerances
 //   dwg_records.h       records of tables such as layers
 //   dwg_definitions.h   other objects: definitions, styles and settings

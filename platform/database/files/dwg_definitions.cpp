@@ -92,8 +92,8 @@ void dwg::extensionRecord(DwgWriter& f) {
   if (object.drawing.since(OdDb::k2000)) object.data.shortInt16(cloning ? cloning->integer : 1);
 }
 
-// Lists of groups state the kind of each value, since unknown classes may use the numbers differently.
-void writeDwgGroups(DwgObject& object) {
+void dwg::writeGroups(DwgWriter& f) {
+  DwgObject& object = f.object;
   BitOutput& data = object.data;
   bool isOwn = false;  // behind the groups that all objects have
   for (const DxfItem& item : object.from.items) {
@@ -122,7 +122,8 @@ void writeDwgGroups(DwgObject& object) {
   data.shortInt16(0);
 }
 
-void readDwgGroups(DwgSource& source) {
+void dwg::readGroups(DwgReader& f) {
+  DwgSource& source = f.source;
   BitInput& data = source.data;
   GroupList& groups = source.groups;
   while (const int group = source.isOverrun() ? 0 : data.shortInt16()) {

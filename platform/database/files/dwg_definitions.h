@@ -24,6 +24,10 @@ void idBuffer(auto& f) {
   for (int ids = f.countOf(330); f.more(ids);) f.softPointer(330, kWithNull);
 }
 
+// Lists of groups state the kind of each value, since unknown classes may use the numbers differently.
+void readGroups(DwgReader&);
+void writeGroups(DwgWriter&);
+
 void placeholder(auto&) {}
 void dictionaryVariable(auto& f) { f.subclass("DictionaryVariables"), f.byte(280), f.text(1); }
 

@@ -4,8 +4,7 @@
 #include "core/on_threads.h"
 #include "database/files/bit_output.h"
 #include "database/files/drawing_reader.h"
-#include "database/files/dwg_class_layouts.h"
-#include "database/files/dwg_reader.h"
+#include "database/files/dwg_definitions.h"
 #include "database/files/dwg_sections_2007.h"
 
 namespace {
@@ -205,7 +204,7 @@ void DwgFile::findTypes() {
     DwgFileType& type = types_[firstClass + i];
     const auto layouts = dwgReadLayouts();
     const auto own = std::ranges::find(layouts, type.type, &DwgReadLayout::type);
-    if (type.isListed) type.fields.emplace("~groups", version_);
+    if (type.isListed) type.description = dwg::readGroups;
     if (!type.isReadable() && own != layouts.end())
       fill(type, {own->type, "", 0, own->fields}, type.isEntity, classes_[i].className);
   }

@@ -56,8 +56,11 @@ class DwgReader {
   void softPointer(int group = 0, DwgNull null = kNoNull) { reference(group, null); }
   void hardPointer(int group = 0, DwgNull null = kNoNull) { reference(group, null); }
 
+  int count(int group = 0) { return int32(group); }
+  int shortCount(int group = 0) { return int16(group); }
   int countOf(int /*item*/, int group = 0) { return int32(group); }
   int shortCountOf(int /*item*/, int group = 0) { return int16(group); }
+  bool has(int /*item*/) { return bit(); }
   bool more(int& left) const { return left > 0 && left-- && !source.isOverrun(); }  // damaged data end a loop
 
   void enclosed(int group, std::string_view mark, auto fields) {
@@ -69,6 +72,11 @@ class DwgReader {
     hold(first, place);
   }
   void held();
+  void drop(auto fields) {
+    const size_t first = source.groups.items.size();
+    fields();
+    source.groups.items.resize(first);
+  }
 
  private:
   int64_t whole(int group, int64_t value) {
@@ -84,5 +92,5 @@ class DwgReader {
 
   const size_t start_;  // behind the marker
   bool hasUsualMarker_;
-  std::array<std::vector<DxfItem>, 3> held_;  // in the order of DXF
+  std::array<std::vector<DxfItem>, 6> held_;  // in the order of DXF
 };

@@ -347,16 +347,14 @@ class DwgFields::Parser {
   int leftOut_ = 0;           // brackets around what this version lacks
   int repeats_ = 0;
   bool isAbove_ = false;
-  std::vector<std::string_view> names_{"has", "flat", "first", "spatial"};
+  std::vector<std::string_view> names_;
 };
 
 struct DwgFields::Run {
-  explicit Run(DwgSource& source) : source(source), height(source.height) {
-    std::ranges::copy(source.given, values + 1);
-  }
+  explicit Run(DwgSource& source) : source(source) {}
   DwgSource& source;
   int64_t values[64] = {};
-  double height;
+  double height = 0;
   std::vector<DxfItem> held[7] = {};
 };
 

@@ -12,7 +12,6 @@
 //   drop( … )          reads what DXF files don't have
 //   Value              the fields with that name in the list of parts
 //   ~text              a function
-//   has, flat, first, spatial   are known before in old files (old_dwg_input.cpp)
 // Further encodings: RA a plain angle, 2RH a point at the known height, TV a text with its size, F32 one in 32 bytes,
 // BB two bits, RS RL plain integers, BLL 64 bits, 3RD, HD a handle among the data, HN the name of a record, BLD a whole
 // number that may be negative.
@@ -78,11 +77,10 @@ struct DwgSource {
   BitInput data, texts, references;
   uint64_t handle = 0, owner = 0;
   std::string_view type;
-  bool hasBodyApart = false;       // in a section of its own
-  bool isR13 = false;              // older than the oldest version with a number
-  int64_t kept = 0;                // by a function, for later ones
-  double height = 0;               // of flat entities in old files
-  std::array<int64_t, 4> given{};  // has, flat, first and spatial
+  bool hasBodyApart = false;  // in a section of its own
+  bool isR13 = false;         // older than the oldest version with a number
+  int64_t kept = 0;           // by a function, for later ones
+  double height = 0;          // of flat entities in old files
 
   bool since(OdDb::DwgVersion first) const { return version >= first; }
   // The streams from the current place of `data`: texts end where the references begin.
@@ -141,9 +139,4 @@ using ReadDwgField = void (*)(DwgSource&);
 ReadDwgField functionOfDwgLayouts(std::string_view name);
 
 // What functions for writing have as counterparts, beside them.
-void readDwgBody(DwgSource&), readDwgSecondBody(DwgSource&), readDwgBodyName(DwgSource&);
-void readDwgGroups(DwgSource&);
-void readDwgFrame(DwgSource&);
 void endDwgObject(DwgSource&);  // for what can't be read
-void readOldHeight(DwgSource&), readOldBlock(DwgSource&), readOldStyle(DwgSource&), readOldDimstyle(DwgSource&);
-void readOldLinetype(DwgSource&), readOldIcon(DwgSource&);

@@ -83,7 +83,7 @@ void formatOfCells(auto& f) {
     if (!f.int16(170)) return;
     f.int32(91), f.int32(92), f.newColor(62), f.int32(93), formatOfContent(f);
     if (f.int16(171)) margins(f);
-    for (int lines = f.int32(94); f.more(lines);) gridLine(f);
+    for (int lines = f.count(94); f.more(lines);) gridLine(f);
   });
 }
 
@@ -95,7 +95,7 @@ void cellStyle(auto& f) {
 void dataOfApplications(auto& f) {
   f.int32(91), f.constant(301, "CUSTOMDATA");
   namedPart(f, "DATAMAP_BEGIN", "DATAMAP_END", [&] {
-    for (int entries = f.int32(90); f.more(entries);) f.text(300), f.constant(301, "DATAMAP_VALUE"), value(f);
+    for (int entries = f.count(90); f.more(entries);) f.text(300), f.constant(301, "DATAMAP_VALUE"), value(f);
   });
 }
 
@@ -106,7 +106,7 @@ void contentOfCell(auto& f) {
     const int kind = f.int32(90);
     if (kind == kValue) f.constant(300, "VALUE"), value(f);
     if (kind == kField || kind == kBlock) f.hardPointer(340, kWithNull);
-    for (int attributes = f.int32(91); f.more(attributes);) f.softPointer(330, kWithNull), f.text(301), f.int32(92);
+    for (int attributes = f.count(91); f.more(attributes);) f.softPointer(330, kWithNull), f.text(301), f.int32(92);
   });
   namedPart(f, "FORMATTEDCELLCONTENT_BEGIN", "FORMATTEDCELLCONTENT_END", [&] {
     if (f.int16(170)) formatOfContent(f);
@@ -118,7 +118,7 @@ void cell(auto& f) {
   namedPart(f, "LINKEDTABLEDATACELL_BEGIN", "LINKEDTABLEDATACELL_END", [&] {
     f.int32(90), f.text(300), dataOfApplications(f);
     if (f.int32(92)) f.hardPointer(340, kWithNull), f.int32(93), f.int32(94), f.int32(96);
-    for (int contents = f.int32(95); f.more(contents);) contentOfCell(f);
+    for (int contents = f.count(95); f.more(contents);) contentOfCell(f);
   });
   namedPart(f, "FORMATTEDTABLEDATACELL_BEGIN", "FORMATTEDTABLEDATACELL_END",
             [&] { f.constant(300, "CELLTABLEFORMAT"), formatOfCells(f); });
@@ -126,7 +126,7 @@ void cell(auto& f) {
     f.int32(90);
     if (!f.int32(91)) return;
     f.int32(91), f.real(40), f.real(41);
-    int places = f.int32(94);
+    int places = f.count(94);
     f.softPointer();
     while (f.more(places)) {
       f.point(10), f.point(11), f.real(43), f.real(44), f.real(45), f.real(46), f.int32(95);
@@ -145,7 +145,7 @@ void column(auto& f) {
 void row(auto& f) {
   f.constant(301, "ROW");
   namedPart(f, "LINKEDTABLEDATAROW_BEGIN", "LINKEDTABLEDATAROW_END", [&] {
-    for (int cells = f.int32(90); f.more(cells);) cell(f);
+    for (int cells = f.count(90); f.more(cells);) cell(f);
     dataOfApplications(f);
   });
   namedPart(f, "FORMATTEDTABLEDATAROW_BEGIN", "FORMATTEDTABLEDATAROW_END",
@@ -154,14 +154,14 @@ void row(auto& f) {
 }
 
 void rowsAndColumns(auto& f) {
-  for (int columns = f.int32(90); f.more(columns);) column(f);
-  for (int rows = f.int32(91); f.more(rows);) row(f);
-  for (int fields = f.int32(92); f.more(fields);) f.hardOwner(360, kWithNull);
+  for (int columns = f.count(90); f.more(columns);) column(f);
+  for (int rows = f.count(91); f.more(rows);) row(f);
+  for (int fields = f.count(92); f.more(fields);) f.hardOwner(360, kWithNull);
 }
 
 void formatAndMerges(auto& f) {
   f.constant(300, "TABLEFORMAT"), formatOfCells(f);
-  for (int merged = f.int32(90); f.more(merged);) f.int32(91), f.int32(92), f.int32(93), f.int32(94);
+  for (int merged = f.count(90); f.more(merged);) f.int32(91), f.int32(92), f.int32(93), f.int32(94);
 }
 
 void tableContent(auto& f) {
@@ -235,7 +235,7 @@ void ownLooksOfTable(auto& f) {
 
 void grid(auto& f) {
   f.hardPointer(342), f.int16(90, 22), f.point(11);
-  const int columns = f.int32(92), rows = f.int32(91);
+  const int columns = f.count(92), rows = f.count(91);
   f.later([&] {
     for (int left = columns; f.more(left);) f.real(142);
     for (int left = rows; f.more(left);) f.real(141);
@@ -248,7 +248,7 @@ void grid(auto& f) {
 
 void breaksOfTable(auto& f) {
   f.int32(90), f.int32(90), f.real(40), f.int32(90), f.int32(90);
-  for (int pieces = f.int32(90); f.more(pieces);) f.point(10), f.real(40), f.int32(90);
+  for (int pieces = f.count(90); f.more(pieces);) f.point(10), f.real(40), f.int32(90);
 }
 
 // In DXF the contents and breaks are objects of their own.
@@ -275,7 +275,7 @@ void table(auto& f) {
 
 void cellStyles(auto& f) {
   f.inOrder();
-  for (int styles = f.int32(90); f.more(styles);) cellStyle(f);
+  for (int styles = f.count(90); f.more(styles);) cellStyle(f);
 }
 
 void styleOfRow(auto& f) {
@@ -303,8 +303,8 @@ void tableStyle(auto& f) {
 
 void field(auto& f) {
   f.text(1), f.longText(2, 3);
-  int parts = f.int32(90), objects = 0;
-  f.later([&] { objects = f.int32(97); });
+  int parts = f.count(90), objects = 0;
+  f.later([&] { objects = f.count(97); });
   f.later(
       [&] {
         if (!f.since(OdDb::k2007)) f.text(4);
@@ -315,7 +315,7 @@ void field(auto& f) {
           2);
   f.later(
       [&] {
-        for (int values = f.int32(93); f.more(values);) f.part(6), f.inOrder(), f.text(6), value(f);
+        for (int values = f.count(93); f.more(values);) f.part(6), f.inOrder(), f.text(6), value(f);
       },
       1);
   while (f.more(parts)) f.hardOwner(360, kWithNull);
@@ -338,7 +338,7 @@ void dataLink(auto& f) {
   f.text(1), f.text(300), f.text(301), f.text(302), f.int32(90), f.int32(91), f.int32(92);
   for (int group = 170; group < 178; ++group) f.int16(group);
   f.int32(93), f.text(304);
-  for (int links = f.int32(94); f.more(links);) f.hardOwner(360, kWithNull), f.text(304);
+  for (int links = f.count(94); f.more(links);) f.hardOwner(360, kWithNull), f.text(304);
   f.hardOwner(360, kWithNull), f.constant(305, "CUSTOMDATA");
   namedPart(f, "DATAMAP_BEGIN", "DATAMAP_END", [&] { f.constant(90, 0); });
 }

@@ -110,7 +110,7 @@ int DwgWriter::twoBits(int group, int usual) {
 int DwgWriter::byte(int group, int usual) {
   const int64_t value = wholeOf(group, usual);
   object.data.byte(unsigned(value));
-  return int(value);
+  return int(value & 0xFF);
 }
 
 int DwgWriter::int16(int group, int usual) {
@@ -243,12 +243,24 @@ void DwgWriter::reference(int code, int group) {
   object.reference(code, item && item->kind == DxfItem::kHandle ? uint64_t(item->integer) : 0);
 }
 
-int DwgWriter::writeCount(int item, int group, void (BitOutput::*write)(int64_t)) {
+// Damaged files may state billions.
+int DwgWriter::toldCount(int group) {
+  return int(std::clamp<int64_t>(wholeOf(group, 0), 0, int64_t(object.from.items.size())));
+}
+
+int DwgWriter::countItems(int item, int group) {
   const uint32_t after = after_[size_t(item)];
   int count = 0;
   while (next(item)) ++count;
   after_[size_t(item)] = after;
   next(group);
-  (object.data.*write)(count);
   return count;
+}
+
+bool DwgWriter::has(int item) {
+  const uint32_t after = after_[size_t(item)];
+  const bool has = next(item);
+  after_[size_t(item)] = after;
+  object.data.bit(has);
+  return has;
 }

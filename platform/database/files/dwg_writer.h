@@ -52,8 +52,11 @@ class DwgWriter {
   void softPointer(int group = 0, DwgNull = kNoNull) { reference(4, group); }
   void hardPointer(int group = 0, DwgNull = kNoNull) { reference(5, group); }
 
-  int countOf(int item, int group = 0) { return writeCount(item, group, &BitOutput::shortInt32); }
-  int shortCountOf(int item, int group = 0) { return writeCount(item, group, &BitOutput::shortInt16); }
+  int count(int group = 0) { return writeCount(toldCount(group), &BitOutput::shortInt32); }
+  int shortCount(int group = 0) { return writeCount(toldCount(group), &BitOutput::shortInt16); }
+  int countOf(int item, int group = 0) { return writeCount(countItems(item, group), &BitOutput::shortInt32); }
+  int shortCountOf(int item, int group = 0) { return writeCount(countItems(item, group), &BitOutput::shortInt16); }
+  bool has(int item);  // whether there is another one
   bool more(int& left) const { return left > 0 && left--; }
 
   void enclosed(int group, std::string_view, auto fields) {
@@ -70,6 +73,7 @@ class DwgWriter {
     std::tie(subclass_, begin_, end_, partEnd_, isInOrder_) = before;
   }
   void held() {}
+  void drop(auto fields) { fields(); }
 
   // The next group with that number, for what the encodings above can't express. Null if there is none left.
   const DxfItem* next(int group);
@@ -84,7 +88,11 @@ class DwgWriter {
   void enter(int group);
   const DxfItem* nextInOrder(int group);
   void reference(int code, int group);
-  int writeCount(int item, int group, void (BitOutput::*write)(int64_t));
+  int toldCount(int group), countItems(int item, int group);
+  int writeCount(int count, void (BitOutput::*write)(int64_t)) {
+    (object.data.*write)(count);
+    return count;
+  }
 
   std::string_view subclass_;  // empty: all but that of entities
   uint32_t begin_ = 0, end_ = 0, partEnd_ = 0;

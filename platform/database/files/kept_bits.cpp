@@ -1,5 +1,6 @@
 #include "database/files/kept_bits.h"
 
+#include "database/files/dwg_writer.h"
 #include "database/proxy.h"
 
 namespace {
@@ -63,7 +64,8 @@ static void writeOrigin(DwgObject& object) {
   if (drawing.since(OdDb::k2000)) object.data.bit(isFromDxf && isFromDxf->integer);
 }
 
-void writeKeptBits(DwgObject& object) {
+void writeKeptBits(DwgWriter& writer) {
+  DwgObject& object = writer.object;
   if (isOlder(itemOf(object.from, kVersion)->integer, object.drawing.version())) writeOrigin(object);
   BitOutput streams[2];  // the values and the texts
   BitOutput* next = nullptr;

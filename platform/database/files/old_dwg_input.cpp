@@ -1,11 +1,11 @@
 #include "database/files/old_dwg_input.h"
 
-#include <charconv>
 #include <set>
 
 #include "core/translation.h"
 #include "database/files/drawing_writer.h"
 #include "database/files/dwg_objects.h"
+#include "database/files/old_dwg_objects.h"
 
 namespace {
 
@@ -33,128 +33,7 @@ enum EntityType {
   k3dFace
 };
 
-// Fields as in dwg_source.h. The entity tells what it has: `has` are its own values, `flat` a common height instead of
-// one for each point. `spatial` are releases from 10 on, `first` those before 2.0.
-struct OldLayout {
-  std::string_view type, fields;
-};
-
-constexpr OldLayout entityLayouts[] = {
-    {},
-    {"LINE", "Ends has&1?( 210:3RD )"},
-    {"POINT", "spatial?( flat?( 10:2RH ) !flat?( 10:3RD ) ) !spatial?( 10:2RH ) has&1?( 210:3RD ) has&2?( 50:RA )"},
-    {"CIRCLE", "10:2RH 40:RD has&1?( 210:3RD ) has&2?( ~height )"},
-    {"SHAPE",
-     "10:2RH 40:RD first?( 50:RA 75:RS ) !first?( 75:RC has&1?( 50:RA ) has&2?( :RC ) has&4?( 41:RD ) has&8?( 51:RA ) "
-     ")"},
-    {"", ""},
-    {"INSERT", "70:RS 71:RS 44:RD 45:RD"},
-    {"TEXT",
-     "10:2RH 40:RD first?( 51:RA ) 1:TV has&1?( 50:RA ) has&2?( 41:RD ) has&4?( 51:RA ) has&8?( ~oldstyle ) has&16?( "
-     "71:RC ) has&32?( 72:RC ) has&64?( 11:2RH ) has&128?( 210:3RD ) has&256?( 73:RC )"},
-    {"ARC", "10:2RH 40:RD 50:RA 51:RA has&1?( 210:3RD ) has&2?( ~height )"},
-    {"TRACE", "10:2RH 11:2RH 12:2RH 13:2RH has&1?( 210:3RD )"},
-    {"", ":TV"},
-    {"SOLID", "10:2RH 11:2RH 12:2RH 13:2RH has&1?( 210:3RD )"},
-    {"BLOCK", "first?( 2:TV ) 10:2RH has&2?( 1:TV ) has&4?( 2:TV )"},
-    {"ENDBLK", ""},
-    {"INSERT",
-     "first?( 2:TV 10:2RH 41:RD 42:RD 50:RA ) !first?( ~oldblock 10:2RH has&1?( 41:RD ) has&2?( 42:RD ) has&4?( 50:RA "
-     ") has&8?( 43:RD ) has&16?( 70:RS ) has&32?( 71:RS ) has&64?( 44:RD ) has&128?( 45:RD ) has&256?( 210:3RD ) )"},
-    {"ATTDEF", "10:2RH 40:RD 1:TV 3:TV Letters"},
-    {"ATTRIB", "10:2RH 40:RD 1:TV Letters"},
-    {"SEQEND", ""},
-    {"", ""},
-    {"POLYLINE",
-     "has&1?( 70:RC ) has&2?( 40:RD ) has&4?( 41:RD ) has&8?( 210:3RD ) has&16?( 71:RS ) has&32?( 72:RS ) has&64?( "
-     "73:RS ) has&128?( 74:RS ) has&256?( 75:RS )"},
-    {"VERTEX",
-     "!has&16384?( 10:2RH ) has&1?( 40:RD ) has&2?( 41:RD ) has&4?( 42:RD ) has&8?( 70:RC ) has&16?( 50:RA ) has&32?( "
-     "71:RS ) has&64?( 72:RS ) has&128?( 73:RS ) has&256?( 74:RS )"},
-    {"LINE",
-     "spatial?( Ends has&1?( 210:3RD ) ) !spatial?( has&1?( 10:3RD ) !has&1?( 10:2RH ) has&2?( 11:3RD ) !has&2?( "
-     "11:2RH ) )"},
-    {"3DFACE",
-     "spatial?( flat?( 10:2RH 11:2RH 12:2RH 13:2RH ) !flat?( 10:3RD 11:3RD 12:3RD 13:3RD ) has&1?( 70:RS ) ) "
-     "!spatial?( has&1?( 10:3RD ) !has&1?( 10:2RH ) has&2?( 11:3RD ) !has&2?( 11:2RH ) has&4?( 12:3RD ) !has&4?( "
-     "12:2RH ) has&8?( 13:3RD ) !has&8?( 13:2RH ) )"},
-    {"DIMENSION",
-     "~oldblock spatial?( 10:3RD ) !spatial?( 10:2RH ) 11:2RH has&1?( 12:2RD ) has&2?( 70:RC ) has&4?( 1:TV ) has&8?( "
-     "spatial?( 13:3RD ) !spatial?( 13:2RH ) ) has&16?( spatial?( 14:3RD ) !spatial?( 14:2RH ) ) has&32?( spatial?( "
-     "15:3RD ) !spatial?( 15:2RH ) ) has&64?( 16:2RH ) has&128?( 40:RD ) has&256?( 50:RA ) has&512?( 52:RA ) "
-     "has&1024?( 53:RA ) has&16384?( 210:3RD ) has&32768?( ~olddimstyle )"},
-    {"VIEWPORT", "10:3RD 40:RD 41:RD 69:RS 68:=1"}};
-
-enum TableNumber { kBlocks, kLayers, kStyles, kLinetypes, kViews, kSystems, kViewports, kApplications, kDimstyles };
-constexpr OldLayout recordLayouts[] = {
-    {"BLOCK_RECORD", ""},
-    {"LAYER", "62:RS ~oldlinetype"},
-    {"STYLE", "40:RD 41:RD 50:RA 71:RC 42:RD 3:F64 4:F64"},
-    {"LTYPE", "3:F48 72:RC 73:RC#n 40:RD n*( 49:RD )"},
-    {"VIEW", "40:RD 10:2RD 41:RD spatial?( 11:3RD :RS 12:3RD 71:RS 42:RD 43:RD 44:RD 50:RA )"},
-    {"UCS", "10:3RD 11:3RD 12:3RD"},
-    {"VPORT",
-     "10:2RD 11:2RD 17:3RD 16:3RD 51:RA 40:RD 12:2RD 41:RD 42:RD 43:RD 44:RD 71:RS 72:RS 73:RS ~icon 75:RS 76:RS 77:RS "
-     "78:RS 50:RA 13:2RD 14:2RD 15:2RD"},
-    {"APPID", ""},
-    {"DIMSTYLE",
-     "40:RD 41:RD 42:RD 43:RD 44:RD 45:RD 46:RD 47:RD 48:RD 140:RD 141:RD 142:RD 143:RD 144:RD 145:RD 71:RC 72:RC "
-     "73:RC 74:RC 75:RC 76:RC 77:RC 78:RC 170:RC 171:RC 172:RC 173:RC 174:RC 175:RC 3:F16 4:F16 5:F16 6:F16 7:F66 "
-     "176:RS 177:RS 178:RS :RC 146:RD 147:RD"}};
-
-// Variables in their order, before or since a release: 20-NAME, 100+NAME. =74 ends it if there are no more. Sn: so many
-// bytes.
-constexpr std::string_view variables =
-    "INSBASE:3RD 100+:S2 20-:S4 100-:S2 EXTMIN:3RD EXTMAX:3RD LIMMIN:2RD LIMMAX:2RD VIEWCTR:3RD VIEWSIZE:RD "
-    "SNAPMODE:RS 20-:S8 20+100-SNAPUNIT:2RD 20+100-SNAPBASE:2RD 20+100-SNAPANG:RA 20+100-SNAPSTYL:RS "
-    "20+100-SNAPISOPAIR:RS 100+:S44 GRIDMODE:RS 20-:S8 20+100-GRIDUNIT:2RD 100+:S16 ORTHOMODE:RS REGENMODE:RS "
-    "FILLMODE:RS 20+QTEXTMODE:RS 20+DRAGMODE:RS 20+LTSCALE:RD TEXTSIZE:RD TRACEWID:RD CLAYER:LAYER 20-:S274 20+:S10 "
-    "20+100-:S6 100+110-:S4 110+PSLTSCALE:RS 110+TREEDEPTH:RS 100+:S2 20+:S8 LUNITS:RS LUPREC:RS 20-:S4 AXISMODE:RS "
-    "AXISUNIT:2RD SKETCHINC:RD FILLETRAD:RD =0 AUNITS:RS AUPREC:RS TEXTSTYLE:STYLE OSMODE:RS ATTMODE:RS MENU:F15 "
-    "DIMSCALE:RD DIMASZ:RD DIMEXO:RD DIMDLI:RD DIMEXE:RD DIMTP:RD DIMTM:RD DIMTXT:RD DIMCEN:RD DIMTSZ:RD DIMTOL:RC "
-    "DIMLIM:RC DIMTIH:RC DIMTOH:RC DIMSE1:RC DIMSE2:RC DIMTAD:RC =74 LIMCHECK:RC :S46 ELEVATION:RD THICKNESS:RD "
-    "VIEWDIR:3RD :S146 BLIPMODE:RS =83 DIMZIN:RC DIMRND:RD DIMDLE:RD DIMBLK:F33 :S2 COORDS:RS CECOLOR:RS CELTYPE:LTYPE "
-    "TDCREATE:TIME TDUPDATE:TIME TDINDWG:TIME TDUSRTIMER:TIME USRTIMER:RS FASTZOOM:RS SKPOLY:RS :S14 ANGBASE:RA "
-    "ANGDIR:RS =101 PDMODE:RS PDSIZE:RD PLINEWID:RD =104 USERI1:RS USERI2:RS USERI3:RS USERI4:RS USERI5:RS USERR1:RD "
-    "USERR2:RD USERR3:RD USERR4:RD USERR5:RD =114 DIMALT:RC DIMALTD:RC DIMASO:RC DIMSHO:RC DIMPOST:F16 DIMAPOST:F16 "
-    "=120 DIMALTF:RD DIMLFAC:RD =122 SPLINESEGS:RS SPLFRAME:RS ATTREQ:RS ATTDIA:RS CHAMFERA:RD CHAMFERB:RD MIRRTEXT:RS "
-    "=129 :S10 DWGCODEPAGE:PAGE UCSORG:3RD UCSXDIR:3RD UCSYDIR:3RD :S58 DIMTOFL:RC DIMBLK1:F33 DIMBLK2:F33 DIMSAH:RC "
-    "DIMTIX:RC DIMSOXD:RC DIMTVP:RD :S43 SURFU:RS SURFV:RS SURFTYPE:RS SURFTAB1:RS SURFTAB2:RS :S10 FLATLAND:RS "
-    "SPLINETYPE:RS :S4 =158 :S10 WORLDVIEW:RS =160 :S19 DIMCLRD:RS DIMCLRE:RS DIMCLRT:RS SHADEDGE:RS SHADEDIF:RS :S2 "
-    "UNITMODE:RS :S160 DIMTFAC:RD PUCSORG:3RD PUCSXDIR:3RD PUCSYDIR:3RD :S2 TILEMODE:RS PLIMCHECK:RS :S2 PEXTMIN:3RD "
-    "PEXTMAX:3RD PLIMMIN:2RD PLIMMAX:2RD PINSBASE:3RD :S10 MAXACTVP:RS DIMGAP:RD PELEVATION:RD =204 VISRETAIN:RS";
-
-const DwgFields& fieldsOf(const OldLayout& layout) {
-  thread_local std::map<const OldLayout*, DwgFields> known;
-  return known.try_emplace(&layout, layout.fields, OdDb::kR12).first->second;
-}
-
-uint64_t record(TableNumber table, unsigned number) { return uint64_t(table) << 32 | number; }
-
 }  // namespace
-
-void readOldHeight(DwgSource& source) {
-  const double height = source.data.real();
-  for (DxfItem& item : source.groups.items) {
-    if (item.group != 10) continue;
-    item.real[2] = height;
-    item.length = 3;
-  }
-}
-
-// Whether the axes are shown, and at the origin: the bits stand the other way round.
-void readOldIcon(DwgSource& source) {
-  const int bits = source.data.int16();
-  source.groups.integer(74, (bits & 1) << 1 | (bits >> 1 & 1));
-}
-
-static void addName(DwgSource& source, int group, uint64_t record) {
-  if (const std::string_view name = source.records.nameOf(record); !name.empty()) source.groups.text(group, name);
-}
-void readOldBlock(DwgSource& source) { addName(source, 2, record(kBlocks, source.data.int16())); }
-void readOldStyle(DwgSource& source) { addName(source, 7, record(kStyles, source.data.byte())); }
-void readOldDimstyle(DwgSource& source) { addName(source, 3, record(kDimstyles, source.data.int16())); }
-void readOldLinetype(DwgSource& source) { addName(source, 6, record(kLinetypes, source.data.int16())); }
 
 // What an entity tells before its own values.
 struct OldDwgInput::Entity {
@@ -193,7 +72,7 @@ OldDwgInput::Entity OldDwgInput::entityAt(size_t at) const {
 
 OldDwgInput::OldDwgInput(std::string_view file) : file_(file), release_(releaseOf(file)) {
   constexpr size_t places = 0x14, variables = 0x11;
-  tables_.resize(std::size(recordLayouts));
+  tables_.resize(oldDwgRecords().size());
   if (since(20)) {
     headerSize_ = number(variables, 2);
     constexpr size_t sizeBits = 0x3FFFFFFF;
@@ -218,7 +97,7 @@ OldDwgInput::OldDwgInput(std::string_view file) : file_(file), release_(releaseO
 void OldDwgInput::list() {
   const auto add = [&](const Entries& entries) { order_.insert(order_.end(), entries.begin(), entries.end()); };
   add({{kHeader}, {kEndOfSection}, {kSection, 0}});
-  for (TableNumber table : {kViewports, kLinetypes, kLayers, kStyles, kViews, kSystems, kApplications, kDimstyles}) {
+  for (OldTable table : {kViewports, kLinetypes, kLayers, kStyles, kViews, kSystems, kApplications, kDimstyles}) {
     order_.push_back({kTable, table});
     for (uint32_t i = 0; i < tables_[table].count; ++i) order_.push_back({kRecord, table, i});
     order_.push_back({kEndOfTable});
@@ -360,7 +239,7 @@ void OldDwgInput::follow(Part part, Entries& entities) {
         if (at >= target.begin && at < target.end) end = std::min(target.end, file_.size());
       continue;
     }
-    if (entity.type <= 0 || size_t(entity.type) >= std::size(entityLayouts)) {
+    if (entity.type <= 0 || size_t(entity.type) >= oldDwgEntities().size()) {
       entities.push_back({kDamaged, uint32_t(at)});
       if (entity.size < 8) break;
       at += entity.size;
@@ -381,8 +260,8 @@ size_t OldDwgInput::endOf(size_t at, const Entity& entity) {
   if (since(20)) return at + entity.size;
   groups_.clear();
   DwgSource source = sourceAt(entity.data, file_.size());
-  source.given = {0, 0, 1, 0};
-  fieldsOf(entityLayouts[entity.type]).read(source);
+  OldDwgReader reader(source, release_);
+  oldDwgEntities()[size_t(entity.type)].read(reader);
   return source.isOverrun() ? 0 : source.data.at() / 8;
 }
 
@@ -400,7 +279,7 @@ OdString OldDwgInput::place() const {
 
 std::string_view OldDwgInput::nextType() const {
   const bool isEntity = at_ < order_.size() && order_[at_].kind == kEntity;
-  return isEntity ? entityLayouts[entityAt(order_[at_].at).type].type : std::string_view();
+  return isEntity ? oldDwgEntities()[size_t(entityAt(order_[at_].at).type)].type : std::string_view();
 }
 
 DwgSource OldDwgInput::sourceAt(size_t at, size_t end) {
@@ -431,7 +310,7 @@ bool OldDwgInput::next() {
       break;
     case kTable:
       type_ = "TABLE";
-      groups_.text(2, recordLayouts[entry.at].type);
+      groups_.text(2, oldDwgRecords()[entry.at].type);
       break;
     case kRecord:
       readRecord(entry);
@@ -458,76 +337,22 @@ void OldDwgInput::readHeader() {
   groups_.text(1, "AC1009");
   constexpr size_t first = 0x0C, afterTables = 0x5E;
   DwgSource source = sourceAt(since(20) ? afterTables : first, file_.size());
-  const auto whole = [](std::string_view& digits) {
-    int value = 0;
-    const auto end = std::from_chars(digits.data(), digits.data() + digits.size(), value).ptr;
-    digits.remove_prefix(size_t(end - digits.data()));
-    return value;
-  };
-  for (std::string_view rest = variables; !rest.empty() && !source.isOverrun();) {
-    std::string_view word = rest.substr(0, rest.find(' '));
-    rest.remove_prefix(std::min(rest.size(), word.size() + 1));
-    if (word[0] == '=') {
-      word.remove_prefix(1);
-      if (headerSize_ <= size_t(whole(word))) break;
-      continue;
-    }
-    bool isThere = true;
-    while (word[0] >= '0' && word[0] <= '9') {
-      const int release = whole(word);
-      isThere &= since(release) == (word[0] == '+');
-      word.remove_prefix(1);
-    }
-    const size_t colon = word.find(':');
-    if (isThere) readVariable(word.substr(0, colon), word.substr(colon + 1), source);
-  }
+  readOldDwgVariables(source, release_, headerSize_);
   headerEnd_ = source.data.at() / 8;
-}
-
-void OldDwgInput::readVariable(std::string_view name, std::string_view code, DwgSource& source) {
-  BitInput& data = source.data;
-  if (code[0] == 'S' && code != "STYLE") {
-    size_t bytes = 0;
-    std::from_chars(code.data() + 1, code.data() + code.size(), bytes);
-    return data.skip(8 * bytes);
-  }
-  groups_.text(9, groups_.keep("$" + std::string(name)));
-  if (code == "TIME") {
-    const double days = data.int32(), milliseconds = data.int32();
-    constexpr double ofDay = 86400e3;
-    return groups_.real(40, days + milliseconds / ofDay);
-  }
-  if (code == "LAYER") return addName(source, 8, record(kLayers, data.int16()));
-  if (code == "STYLE") return addName(source, 7, record(kStyles, data.int16()));
-  if (code == "LTYPE") {
-    const int number = int16_t(data.int16());
-    constexpr int byBlock = 32766, byBlockOfOldest = 0xFE;
-    const std::string_view known = recordName(kLinetypes, size_t(number));
-    const bool isByBlock = number == (since(110) ? byBlock : byBlockOfOldest);
-    return groups_.text(6, !known.empty() ? known : isByBlock ? "BYBLOCK" : "BYLAYER");
-  }
-  if (code == "PAGE") {
-    return groups_.text(3, groups_.keep(utf8(codePageOfNumber(data.int16()))));
-  }
-  constexpr std::pair<std::string_view, std::string_view> fields[] = {
-      {"RS", "70:RS"},   {"RC", "70:RC"},  {"RD", "40:RD"},  {"RA", "50:RA"}, {"2RD", "10:2RD"},
-      {"3RD", "10:3RD"}, {"F33", "1:F33"}, {"F16", "1:F16"}, {"F15", "1:F15"}};
-  const auto known = std::ranges::find(fields, code, &std::pair<std::string_view, std::string_view>::first);
-  if (known != std::end(fields)) readFields(source, known->second);
 }
 
 void OldDwgInput::readRecord(const Entry& entry) {
   const Table& table = tables_[entry.at];
   const size_t at = table.at + entry.number * table.recordSize;
-  type_ = recordLayouts[entry.at].type;
+  type_ = oldDwgRecords()[entry.at].type;
   groups_.text(2, recordName(entry.at, entry.number));
   constexpr int erased = 0x80;
   const int flags = int(number(at, 1));
   groups_.integer(70, flags & ~erased);
   constexpr size_t nameEnd = 33;
   DwgSource source = sourceAt(at + nameEnd + (since(110) ? 2 : 0), at + table.recordSize);
-  source.given = {0, 0, !since(20), since(100)};
-  fieldsOf(recordLayouts[entry.at]).read(source);
+  OldDwgReader reader(source, release_);
+  oldDwgRecords()[entry.at].read(reader);
 }
 
 // A block that the file doesn't have, or the reference to it.
@@ -604,15 +429,15 @@ void OldDwgInput::readOwn(const Entity& entity, size_t at) {
   BitInput attached = readHead(entity, source);
   if (entity.type == kPolyline) groups_.point(10, std::array{0.0, 0.0, source.height}.data(), 3);
   if (entity.flags & kHasParts || entity.type == kPolyline) groups_.integer(66, 1);
-  source.given = {entity.has, (entity.flags & kHeight) != 0, !since(20), since(100)};
-  fieldsOf(entityLayouts[entity.type]).read(source);
+  OldDwgReader reader(source, release_, entity.has, (entity.flags & kHeight) != 0);
+  oldDwgEntities()[size_t(entity.type)].read(reader);
   if (source.isOverrun()) fail();
   while (attached.left() >= 16 && !attached.isOverrun()) readData(source, attached);
 }
 
 void OldDwgInput::readEntity(const Entry& entry) {
   const Entity entity = entityAt(entry.at);
-  type_ = entityLayouts[entity.type].type;
+  type_ = oldDwgEntities()[size_t(entity.type)].type;
   if (entry.kind == kRepeated) nameRepeated(entry.number);
   readOwn(entity, entry.at);
 }

@@ -62,7 +62,6 @@ class OldDwgInput final : public GroupInput, private DwgRecords {
   std::string_view recordName(size_t table, size_t number) const;
 
   void readHeader();
-  void readVariable(std::string_view name, std::string_view code, DwgSource& source);
   DwgSource sourceAt(size_t at, size_t end);
   void readRecord(const Entry& entry);
   void readBlock(const Entry& entry);
