@@ -6,6 +6,7 @@
 #include <regex>
 #include <set>
 
+#include "blocks/attribute.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/files/drawing_files.h"
@@ -49,8 +50,7 @@ void expectReadToTheEnd(const DwgFile& file, std::set<std::string>& types) {
     readDwgHead(file, frame, source);
     type.read(source);
     EXPECT_FALSE(source.isOverrun()) << type.type << ' ' << std::hex << frame.handle;
-    const bool hasCount = type.type == "LAYOUT";  // of objects that are found anyway
-    if (hasCount || (type.type == "ACAD_TABLE" && file.version() < OdDb::k2010)) continue;
+    if (type.type == "LAYOUT") continue;  // ends with the number of viewports, which are found anyway
     EXPECT_EQ(source.data.left(), 0) << type.type << ' ' << std::hex << frame.handle;
     EXPECT_EQ(source.texts.left(), 0) << type.type << ' ' << std::hex << frame.handle;
   }
@@ -123,6 +123,21 @@ TEST_P(DwgVersions, HoldAllKindsOfObjects) {
     const bool hasLines = GetParam() < OdDb::k2018 && line.find("Embedded") != line.npos;  // an attribute
     EXPECT_TRUE(hasLines || isHeldDifferently(line) || after.contains(line)) << line;
   }
+}
+
+TEST_P(DwgVersions, KeepLockedAttributes) {
+  OdDbDatabase drawing, back(false);
+  auto tag = std::make_unique<OdDbAttributeDefinition>();
+  tag->setLockPositionInBlock(true);
+  const OdDbHandle handle = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+                                ->appendOdDbEntity(std::move(tag))
+                                ->objectId()
+                                .handle();
+  saved(drawing, "locked.dwg");
+  ASSERT_EQ(back.readDwgFile(fromUtf8(folder() + "/locked.dwg")), eOk);
+  const auto read = open<OdDbAttributeDefinition>(back.getOdDbObjectId(handle));
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->lockPositionInBlock(), GetParam() >= OdDb::k2007);  // older files can't say it
 }
 
 INSTANTIATE_TEST_SUITE_P(All, DwgVersions, testing::ValuesIn(versions));

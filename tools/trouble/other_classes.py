@@ -46,12 +46,17 @@ def below(owner, *keys):
     return place
 
 
+# Of the text in a cell.
+PLACE = """91 1 | 91 0 | 40 20 | 41 9 | 94 1 | 10 1 | 20 1 | 30 0 | 11 1 | 21 1 | 31 0 | 43 18 | 44 7 | 45 18 | 46 7 | \
+95 0"""
+
+
 def cell(text):
     content = f"""95 1 | 302 CONTENT | 1 CELLCONTENT_BEGIN | 90 1 | 300 VALUE | 93 2 | 90 4 | 1 {text} | {VALUE.format(text)} | \
 91 0 | 309 CELLCONTENT_END | 1 FORMATTEDCELLCONTENT_BEGIN | 170 0 | 309 FORMATTEDCELLCONTENT_END"""
     return f"""300 CELL | 1 LINKEDTABLEDATACELL_BEGIN | 90 0 | 300 | {NO_DATA} | 92 0 | {content if text else "95 0"} | \
 309 LINKEDTABLEDATACELL_END | 1 FORMATTEDTABLEDATACELL_BEGIN | 300 CELLTABLEFORMAT | {FORMAT.format(1)} | \
-309 FORMATTEDTABLEDATACELL_END | 1 TABLECELL_BEGIN | 90 0 | 91 0 | 309 TABLECELL_END"""
+309 FORMATTEDTABLEDATACELL_END | 1 TABLECELL_BEGIN | 90 0 | {PLACE if text else "91 0"} | 309 TABLECELL_END"""
 
 
 def row(style, *texts):

@@ -258,6 +258,7 @@ def add_annotation(doc, space):
     note.add_leader_line(mleader.ConnectionSide.left, [Vec2(-20, -5), Vec2(-10, 3)])
     note.add_leader_line(mleader.ConnectionSide.right, [Vec2(40, 15)])
     note.build(Vec2(5, 5))
+    note.multileader.dxf.text_top_attachment_type = 10
     door = space.add_multileader_block("Standard")
     door.set_content(name="Door", scale=2)
     door.set_attribute("TAG", "here")

@@ -172,3 +172,11 @@ void dwg::firstPointAgain(DwgWriter& f) {
   f.object.from.point(10, first);
   f.object.data.shortPoint(first);
 }
+
+// ---- Multileaders ----
+
+int dwg::kindOfLines(DwgWriter& f) {
+  int kind = 0;  // the last group with that number, behind those of the text and of single lines
+  for (const DxfItem& item : f.object.from.items) kind = item.group == 170 ? int(item.integer) : kind;
+  return kind;
+}

@@ -213,7 +213,11 @@ void leader(auto& f) {
 
 // ---- Multileaders ----
 
-void lineOfMultileader(auto& f) {
+// Straight or curved. DXF files may say it only for the whole multileader.
+inline int kindOfLines(DwgReader&) { return 0; }
+int kindOfLines(DwgWriter&);
+
+void lineOfMultileader(auto& f, int kind) {
   for (int points = f.countOf(10); f.more(points);) f.point(10);
   for (int segments = f.countOf(90); f.more(segments);) {
     f.int32(90);
@@ -222,17 +226,17 @@ void lineOfMultileader(auto& f) {
   f.int32(91);
   if (!f.since(OdDb::k2010)) return;
   constexpr int byBlock = int(0xC1000000), weightByBlock = -2;
-  f.int16(170), f.colorValue(92, byBlock), f.hardPointer(340, kWithNull), f.int32(171, weightByBlock), f.real(40);
+  f.int16(170, kind), f.colorValue(92, byBlock), f.hardPointer(340, kWithNull), f.int32(171, weightByBlock), f.real(40);
   f.hardPointer(341, kWithNull), f.int32(93);
 }
 
-void linesOfMultileader(auto& f) {
+void linesOfMultileader(auto& f, int kind) {
   const bool hasEnd = f.bit(290), hasDirection = f.bit(291);
   if (hasEnd) f.point(10);
   if (hasDirection) f.point(11);
   for (int gaps = f.countOf(13); f.more(gaps);) f.point(12), f.point(13);
   f.int32(90), f.real(40);
-  for (int lines = f.countOf(304); f.more(lines);) f.enclosed(304, "LEADER_LINE{", [&] { lineOfMultileader(f); });
+  for (int lines = f.countOf(304); f.more(lines);) f.enclosed(304, "LEADER_LINE{", [&] { lineOfMultileader(f, kind); });
   if (f.since(OdDb::k2010)) f.int16(271);
 }
 
@@ -250,9 +254,10 @@ void blockOfMultileader(auto& f) {
 }
 
 // DXF has the leaders behind the rest.
-void contentsOfMultileader(auto& f) {
+void contentsOfMultileader(auto& f, int kind) {
   f.later([&] {
-    for (int leaders = f.countOf(302); f.more(leaders);) f.enclosed(302, "LEADER{", [&] { linesOfMultileader(f); });
+    for (int leaders = f.countOf(302); f.more(leaders);)
+      f.enclosed(302, "LEADER{", [&] { linesOfMultileader(f, kind); });
   });
   f.real(40, 1), f.point(10), f.real(41), f.real(140), f.real(145);
   for (int group = 174; group < 178; ++group) f.int16(group);
@@ -267,7 +272,8 @@ void contentsOfMultileader(auto& f) {
 
 void multileader(auto& f) {
   if (f.since(OdDb::k2010)) f.int16(270, 2);
-  f.enclosed(300, "CONTEXT_DATA{", [&] { contentsOfMultileader(f); });
+  const int kind = kindOfLines(f);
+  f.enclosed(300, "CONTEXT_DATA{", [&] { contentsOfMultileader(f, kind); });
   f.hardPointer(340), f.int32(90), f.int16(170), f.colorValue(91), f.hardPointer(341), f.int32(171), f.bit(290);
   f.bit(291), f.real(41), f.hardPointer(342), f.real(42), f.int16(172);
   f.hardPointer(343), f.int16(173), f.int16(95), f.int16(174), f.int16(175), f.colorValue(92), f.bit(292);

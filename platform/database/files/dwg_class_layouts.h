@@ -7,6 +7,8 @@
 // Writes an object's colour (entities have another encoding). Version 2004 uses the true colour unless it is negative.
 // `names`: bits for texts that follow.
 void writeDwgColor(BitOutput& data, const DwgIndex& drawing, int64_t index, int64_t exact = -1, unsigned names = 0);
+// The same in the form of version 2004 for classes that have it in older files, too.
+void writeNewDwgColor(BitOutput& data, int64_t index, int64_t exact, unsigned names = 0);
 // DXF: distance of a colour's group from those of its exact value and of its name in a colour book
 constexpr int exactColorGroup = 358, colorNameGroup = 368;
 constexpr int64_t exactColor(int64_t rgb) { return int32_t(0xC2000000 | uint32_t(rgb & 0xFFFFFF)); }

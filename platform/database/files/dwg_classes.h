@@ -21,6 +21,7 @@
 //   f.softPointer(330, kWithNull)                  in lists where references to nothing count
 //   f.later([&] { f.point(11); }), …, f.held();    DXF has the group only there, or at the end
 //   f.enclosed(302, "LEADER{", [&] { f.point(10); });     DXF puts them between this text and 303 "}"
+//   f.inOrder();                                   DXF has all that follows in this order, with names between
 //
 // Where reading and writing differ, there are two functions of the same name, for DwgReader& and for DwgWriter&. They
 // use the streams in f.source and f.object. The table in dwg_class_layouts.cpp names the function of each class.
@@ -31,6 +32,7 @@
 //   dwg_annotations.h   texts, dimensions, leaders and tolerances
 //   dwg_records.h       records of tables such as layers
 //   dwg_definitions.h   other objects: definitions, styles and settings
+//   dwg_tables.h        tables, their styles, fields and links to data
 //   dwg_scales.h        how annotative objects look at one scale
 #pragma once
 #include "database/files/dwg_reader.h"

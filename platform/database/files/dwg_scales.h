@@ -15,12 +15,14 @@ void blockAtScale(auto& f) { atScale(f), f.angle(50), f.point(10), f.real(41, 1)
 void toleranceAtScale(auto& f) { atScale(f), f.point(10), f.point(11); }
 
 void paragraphAtScale(auto& f) {
-  atScale(f), f.int32(70);
-  f.later([&] { f.point(11); });
-  f.point(10), f.held(), f.real(40), f.real(41), f.real(42), f.real(43), columns(f, f.int32(71));
+  atScale(f), f.int32(70), f.point(10), f.point(11), f.real(40), f.real(41), f.real(42), f.real(43);
+  columns(f, f.int32(71));
 }
 
-void multileaderAtScale(auto& f) { atScale(f), contentsOfMultileader(f); }
+void multileaderAtScale(auto& f) {
+  constexpr int straight = 1;
+  atScale(f), contentsOfMultileader(f, straight);
+}
 
 void leaderAtScale(auto& f) {
   atScale(f);

@@ -288,10 +288,13 @@ void styleOfRow(auto& f) {
 }
 
 // Since version 2010 with any number of cell styles.
+inline void numberOfNextStyle(DwgReader& f) { f.int32(); }
+void numberOfNextStyle(DwgWriter&);
 void cellStylesOfTable(DwgReader&), cellStylesOfTable(DwgWriter&);
 
 void tableStyle(auto& f) {
-  if (f.since(OdDb::k2010)) return f.byte(), f.text(3), f.int32(), f.int32(), f.hardOwner(), cellStylesOfTable(f);
+  if (f.since(OdDb::k2010))
+    return f.byte(), f.text(3), f.int32(), numberOfNextStyle(f), f.hardOwner(), cellStylesOfTable(f);
   f.text(3), f.int16(70), f.int16(71), f.real(40), f.real(41), f.bit(280), f.bit(281);
   for (int row = 0; row < 3; ++row) styleOfRow(f);
 }

@@ -212,6 +212,12 @@ void DwgWriter::color(int group, int usual) {
   if (isInOrder_) begin_ = uint32_t(last - object.from.items.data()) + 1;
 }
 
+void DwgWriter::newColor(int group, int usual) {
+  if (since(OdDb::k2004)) return color(group, usual);
+  const int64_t index = wholeOf(group, usual);
+  writeNewDwgColor(object.data, index, wholeOf(group + exactColorGroup, -1));
+}
+
 void DwgWriter::colorValue(int group, int usual) { writeDwgColorValue(object, wholeOf(group, usual)); }
 
 std::string DwgWriter::longTextOf(int last, int first) {

@@ -40,7 +40,7 @@ class DwgWriter {
   void elevation(int group) { object.data.shortReal(pointOf(group)[2]); }
 
   void color(int group, int usual = 0);
-  void newColor(int group, int usual = 0) { color(group, usual); }
+  void newColor(int group, int usual = 0);
   void colorValue(int group, int usual = 0);
   void text(int group = 0) { object.text(textAt(group)); }
   void longText(int group, int first = 0) { object.text(longTextOf(group, first ? first : group + 2)); }

@@ -126,10 +126,8 @@ const FileWriter::Class& FileWriter::classAtHand() {
   if (std::ranges::all_of(class_, [](wchar_t c) { return c > L' ' && c < 127 && c != L'^' && c != L'\\'; }))
     found.marker = utf8(class_);
   if (!form_.isDxf || form_.version == OdDb::k2018) return found;
-  // These versions support text backgrounds.
-  if (form_.isBits && form_.version >= OdDb::k2004 && class_ == L"AcDbMText") return found;
   for (const NewerGroups& groups : newerGroups()) {
-    if (groups.since <= form_.version || groups.subclass != class_) continue;
+    if ((form_.isBits ? groups.inDwg : groups.since) <= form_.version || groups.subclass != class_) continue;
     for (int group : groups.groups) found.newer.push_back({std::abs(group), group < 0});
   }
   return found;

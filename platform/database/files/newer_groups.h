@@ -9,5 +9,6 @@ struct NewerGroups {
   std::wstring_view subclass;
   OdDb::DwgVersion since;
   std::initializer_list<int> groups;  // a negative number means only the second occurrence
+  OdDb::DwgVersion inDwg = since;     // .dwg files may have them earlier
 };
 std::span<const NewerGroups> newerGroups();
