@@ -3,3 +3,5 @@
 #pragma once
 
 constexpr int numberOfOwnGroup(int group) { return group - 400; }
+constexpr bool isOwnGroup(int group) { return group >= numberOfOwnGroup(1000) && group <= numberOfOwnGroup(1071); }
+constexpr int numberInFile(int group) { return isOwnGroup(group) ? group - numberOfOwnGroup(0) : group; }

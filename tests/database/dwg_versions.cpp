@@ -50,7 +50,7 @@ void expectReadToTheEnd(const DwgFile& file, std::set<std::string>& types) {
     readDwgHead(file, frame, source);
     type.read(source);
     EXPECT_FALSE(source.isOverrun()) << type.type << ' ' << std::hex << frame.handle;
-    if (type.type == "LAYOUT") continue;  // has a count of objects that are found anyway
+    if (type.type == "LAYOUT") continue;  // ends with the number of viewports, which are found anyway
     EXPECT_EQ(source.data.left(), 0) << type.type << ' ' << std::hex << frame.handle;
     EXPECT_EQ(source.texts.left(), 0) << type.type << ' ' << std::hex << frame.handle;
   }

@@ -34,7 +34,7 @@ constexpr double degree = OdaPI / 180;
 static bool isAngle(int group) { return group >= 50 && group <= 58; }
 
 static void writeItem(DwgObject& object, BitOutput& data, const DxfItem& item) {
-  data.int16(item.group);
+  data.int16(numberInFile(item.group));
   switch (item.kind) {
     case DxfItem::kText: {
       const bool isWide = object.drawing.since(OdDb::k2007);
@@ -149,7 +149,7 @@ void dwg::readGroups(DwgReader& f) {
 }
 
 static bool readItem(DwgSource& source, BitInput& in) {
-  const int group = int16_t(in.int16());
+  const int number = int16_t(in.int16()), group = number < 1000 ? number : numberOfOwnGroup(number);
   GroupList& groups = source.groups;
   const DxfValue kind = dxfValueOf(group);
   if (in.isOverrun() || group < 0) return false;

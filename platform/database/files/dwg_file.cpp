@@ -164,27 +164,20 @@ void DwgFile::readClasses(std::string_view part) {
 void DwgFile::findTypes() {
   types_.resize(firstClass + classes_.size());
   const auto fill = [&](DwgFileType& type, const DwgClassLayout& row, bool isEntity, std::string_view className = {}) {
-    const auto layouts = dwgReadLayouts();
-    const auto own = std::ranges::find_if(layouts, [&](const DwgReadLayout& layout) {
-      return layout.type == row.type && layout.className == row.className;
-    });
-    const std::string_view fields = own == layouts.end() ? row.description.fields : own->fields;
     const OdRxClass* known = OdRxClass::findDxf(fromUtf8(row.type));
     type.type = row.type;
     type.isEntity = isEntity;
     type.marker = !row.className.empty() ? std::string(row.className)
                   : known                ? utf8(known->name())
                                          : std::string(className);
-    const bool hasMarker =
-        fields.starts_with('@') || partOfDwgLayouts(fields.substr(0, fields.find(' '))).starts_with('@');
-    if (hasMarker || row.type == "SEQEND") type.marker.clear();
+    if (row.type == "SEQEND") type.marker.clear();
     type.description = row.description.read;
-    if (!type.description) type.fields.emplace(fields, version_);
   };
   for (size_t i = 0; i < classes_.size(); ++i) {
     types_[firstClass + i].type = classes_[i].type;
     types_[firstClass + i].isEntity = classes_[i].isEntity;
     types_[firstClass + i].isListed = classes_[i].isListed;
+    if (classes_[i].isListed) types_[firstClass + i].description = dwg::readGroups;
   }
   for (bool isEntity : {true, false}) {
     for (const DwgClassLayout& row : dwgClassLayouts(isEntity)) {
@@ -199,25 +192,12 @@ void DwgFile::findTypes() {
       }
     }
   }
-  // Classes that the program knows but writes as others.
-  for (size_t i = 0; i < classes_.size(); ++i) {
-    DwgFileType& type = types_[firstClass + i];
-    const auto layouts = dwgReadLayouts();
-    const auto own = std::ranges::find(layouts, type.type, &DwgReadLayout::type);
-    if (type.isListed) type.description = dwg::readGroups;
-    if (!type.isReadable() && own != layouts.end())
-      fill(type, {own->type, "", 0, own->fields}, type.isEntity, classes_[i].className);
-  }
   types_[proxyEntity].isEntity = true;
 }
 
 void DwgFileType::read(DwgSource& source) const {
-  if (description) {
-    DwgReader reader(source, marker);
-    return description(reader);
-  }
-  if (!marker.empty()) source.groups.text(100, marker);
-  fields->read(source);
+  DwgReader reader(source, marker);
+  description(reader);
 }
 
 const DwgFileType& DwgFile::typeOf(int number) const {

@@ -1,7 +1,6 @@
 // The parts of a standard .dwg file, and its objects in the order in which DXF files list them.
 #pragma once
 #include <map>
-#include <optional>
 #include <unordered_map>
 
 #include "database/files/dwg_header.h"
@@ -23,10 +22,9 @@ struct DwgFileType {
   std::string type;  // empty: unknown
   std::string marker;
   bool isEntity = false, isListed = false;  // isListed: see DwgFileClass
-  std::optional<DwgFields> fields;
-  void (*description)(DwgReader&) = nullptr;  // instead of the fields
+  void (*description)(DwgReader&) = nullptr;
 
-  bool isReadable() const { return fields || description; }
+  bool isReadable() const { return description; }
   void read(DwgSource& source) const;
 };
 

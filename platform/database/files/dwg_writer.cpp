@@ -12,7 +12,6 @@ void DwgWriter::subclass(std::string_view name) {
   begin_ = 0;
   end_ = uint32_t(items.size());
   after_.fill(0);
-  if (object.from.isPart) return;
   while (begin_ < end_ && (items[begin_].group != 100 || !isOwn(items[begin_]))) ++begin_;
   partEnd_ = begin_;
 }

@@ -126,11 +126,6 @@ bool takeEscape(std::wstring_view text, size_t& at, OdString& out) {
 
 }  // namespace
 
-static constexpr bool isOwnGroup(int group) {
-  return group >= numberOfOwnGroup(1000) && group <= numberOfOwnGroup(1071);
-}
-static constexpr int numberInFile(int group) { return isOwnGroup(group) ? group - numberOfOwnGroup(0) : group; }
-
 static constexpr DxfValue valueOfGroup(int group) {
   group = numberInFile(group);
   const auto within = [group](int low, int high) { return group >= low && group <= high; };
