@@ -84,10 +84,7 @@ void dwg::linesOfAttribute(DwgReader& f) {
   if (!(kind & (kOfAttribute | kOfDefinition))) return;
   f.later([&] {
     f.constant(71, kind), f.embeddedObject(), passHead(f), paragraph(f);
-    std::vector<DxfItem>& items = f.source.groups.items;
-    const size_t end = items.size();
-    columnsOfParagraph(f);
-    items.resize(end);  // DXF has no columns there
+    f.drop([&] { columnsOfParagraph(f); });  // which DXF doesn't have there
     const int size = f.int16();
     if (size) f.source.data.skip(8 * size_t(size)), f.hardPointer(), f.int16();
   });

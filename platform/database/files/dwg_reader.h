@@ -24,7 +24,6 @@ class DwgReader {
   int int16(int group = 0, int = 0) { return int(whole(group, source.data.shortInt16())); }
   int int32(int group = 0, int = 0) { return int(whole(group, source.data.shortInt32())); }
   int plainInt16(int group = 0, int = 0) { return int(whole(group, int16_t(source.data.int16()))); }
-  int plainInt32(int group = 0, int = 0) { return int(whole(group, int32_t(source.data.int32()))); }
   bool flag(int group, int bit, bool isNot = false);
   bool isSet(int /*group*/) { return source.data.bit(); }
   void constant(int group, int64_t value) { source.groups.integer(group, value); }

@@ -130,12 +130,6 @@ int DwgWriter::plainInt16(int group, int usual) {
   return int(value);
 }
 
-int DwgWriter::plainInt32(int group, int usual) {
-  const int64_t value = wholeOf(group, usual);
-  object.data.int32(value);
-  return int(value);
-}
-
 // Lists in their order continue behind the text.
 void DwgWriter::constant(int group, std::string_view text) {
   if (!isInOrder_) return void(next(group));

@@ -20,7 +20,6 @@ class DwgWriter {
   int int16(int group = 0, int usual = 0);
   int int32(int group = 0, int usual = 0);
   int plainInt16(int group = 0, int usual = 0);
-  int plainInt32(int group = 0, int usual = 0);
   bool flag(int group, int bit, bool isNot = false);
   bool isSet(int group);  // a bit that tells whether its value follows
   void constant(int group, int64_t) { next(group); }
