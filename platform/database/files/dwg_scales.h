@@ -26,7 +26,7 @@ void multileaderAtScale(auto& f) {
 
 void leaderAtScale(auto& f) {
   atScale(f);
-  for (int points = f.int32(70); f.more(points);) f.point(10);
+  for (int points = f.count(70); f.more(points);) f.point(10);
   f.point(11), f.bit(290), f.point(12), f.point(13);
 }
 
