@@ -110,7 +110,7 @@ void dimensionAssociation(auto& f) {
 // The clip boundary of a block reference.
 void spatialFilter(auto& f) {
   f.subclass("AcDbFilter"), f.subclass("AcDbSpatialFilter");
-  for (int corners = f.int16(70); f.more(corners);) f.point2d(10);
+  for (int corners = f.shortCount(70); f.more(corners);) f.point2d(10);
   f.point(210), f.point(11), f.int16(71);
   if (f.int16(72)) f.real(40);
   if (f.int16(73)) f.real(41);
@@ -159,11 +159,11 @@ void sectionLooks(auto& f) {
 
 void sectionSettings(auto& f) {
   f.int32(90);
-  for (int types = f.int32(91); f.more(types);) {
+  for (int types = f.count(91); f.more(types);) {
     f.constant(1, "SectionTypeSettings"), f.int32(90), f.int32(91);
-    for (int sources = f.int32(92); f.more(sources);) f.hardPointer(330, kWithNull);
+    for (int sources = f.count(92); f.more(sources);) f.hardPointer(330, kWithNull);
     f.softPointer(331, kWithNull), f.text(1);
-    for (int looks = f.int32(93); f.more(looks);) sectionLooks(f);
+    for (int looks = f.count(93); f.more(looks);) sectionLooks(f);
     f.constant(3, "SectionTypeSettingsEnd");
   }
 }
@@ -187,8 +187,8 @@ void geodata(auto& f) {
   f.softPointer(330), f.int16(70);
   layout == 1 ? oldPlaceOnEarth(f) : placeOnEarth(f);
   f.text(305), f.text(306), f.text(307);
-  for (int points = f.int32(93); f.more(points);) f.point2d(13), f.point2d(14);
-  for (int faces = f.int32(96); f.more(faces);) f.int32(97), f.int32(98), f.int32(99);
+  for (int points = f.count(93); f.more(points);) f.point2d(13), f.point2d(14);
+  for (int faces = f.count(96); f.more(faces);) f.int32(97), f.int32(98), f.int32(99);
 }
 
 void oldVisualStyle(auto& f) {
@@ -225,14 +225,14 @@ void visualStyle(auto& f) {
 
 void sectionManager(auto& f) {
   f.bit(70);
-  for (int sections = f.int16(90); f.more(sections);) f.softPointer(330, kWithNull);
+  for (int sections = f.shortCount(90); f.more(sections);) f.softPointer(330, kWithNull);
 }
 
 void tableGeometry(auto& f) {
   f.int32(90), f.int32(91);
-  for (int cells = f.int32(92); f.more(cells);) {
+  for (int cells = f.count(92); f.more(cells);) {
     f.int32(93), f.real(40), f.real(41), f.softPointer(330, kWithNull);
-    for (int parts = f.int32(94); f.more(parts);) {
+    for (int parts = f.count(94); f.more(parts);) {
       f.point(10), f.point(11), f.real(43), f.real(44), f.real(45), f.real(46), f.int32(95);
     }
   }
