@@ -31,7 +31,23 @@ void ChangeLog::push(Entry entry) {
   entry.isViewChange = viewSwitches_;
   entry.userChangesDepth = userChangesDepth_;
   entry.folder = int(knownFile(*database_).formerFolders.size());
+  entry.wasAsInFile = entry.slot && entry.slot->is(OdDbStub::kAsInFile);
   entries_.push_back(std::move(entry));
+}
+
+void ChangeLog::markAsInFile() {
+  boundary();
+  database_->state().slots.forEach([](OdDbStub& slot) {
+    slot.set(OdDbStub::kLeftFile, false);
+    slot.set(OdDbStub::kAsInFile, slot.object != nullptr);
+  });
+}
+
+// Undo of all recorded changes makes the object as in its file again, but only if there were no others.
+void ChangeLog::leaveFile(OdDbStub* slot) {
+  if (!slot) return;
+  if (!isRecording()) slot->set(OdDbStub::kLeftFile);
+  slot->set(OdDbStub::kAsInFile, false);
 }
 
 // Throws if memory runs out, before anything has changed. There is no such check within transactions: saving a file
@@ -41,6 +57,7 @@ void ChangeLog::keepState(OdDbStub* slot) {
     if (depth_ && !transactions_) wanted_.addElapsed();
     push({slot, ObjectAccess::keptState(*slot->object)});
   }
+  leaveFile(slot);
   slot->keptAt = time_;
 }
 
@@ -51,10 +68,12 @@ void ChangeLog::appended(OdDbStub* slot) {
 
 void ChangeLog::erasing(OdDbStub* slot) {
   if (isRecording()) push({slot, OdDbStub::kErased});
+  leaveFile(slot);
 }
 
 void ChangeLog::changed(OdDbStub* slot, std::unique_ptr<LoggedChange> change) {
   if (isRecording()) push({slot, std::move(change)});
+  leaveFile(slot);
 }
 
 const OdDbObject* ChangeLog::beforeStep(const OdDbStub* slot) {
@@ -115,6 +134,7 @@ void ChangeLog::swap(Entry& entry) {
     std::swap(entry.folder, folder);
     if (folder == now) broughtBack_.erase(slot);
   }
+  const bool isAsInFile = slot && slot->is(OdDbStub::kAsInFile), hasLeft = slot && slot->is(OdDbStub::kLeftFile);
   if (flag) {
     slot->set(*flag, !slot->is(*flag));
   } else if (auto* state = std::get_if<Entry::State>(&entry.change)) {
@@ -124,6 +144,10 @@ void ChangeLog::swap(Entry& entry) {
   } else {
     std::get<Entry::Other>(entry.change)->swap();
   }
+  if (!slot) return;
+  slot->set(OdDbStub::kLeftFile, hasLeft);
+  slot->set(OdDbStub::kAsInFile, entry.wasAsInFile && !hasLeft);
+  entry.wasAsInFile = isAsInFile;
 }
 
 void ChangeLog::notifyTouched() {

@@ -75,6 +75,7 @@ class ChangeLog {
     boundary();
     return lastEntry();
   }
+  void markAsInFile();                            // all objects: the drawing has just been read
   void dropIfLast(uint64_t from, uint64_t to) {  // discards the entries between two places, unless others followed
     if (lastEntry() != to) return;
     while (!entries_.empty() && entries_.back().number > from) entries_.pop_back();
@@ -97,6 +98,7 @@ class ChangeLog {
         false;  // only switches the layout, view or viewport, or is an automatic update; doesn't prevent redo
     int userChangesDepth = 0;  // nesting depth of beginUserChanges()
     int folder = 0;            // index of the drawing's folder at that time: relative paths in the object start there
+    bool wasAsInFile = false;  // before the change
     const void* place() const;
     bool isAppended() const;
   };
@@ -119,6 +121,7 @@ class ChangeLog {
   bool canRedo() const;
   void revertViewChanges();
   void push(Entry entry);
+  void leaveFile(OdDbStub* slot);
   void boundary() {
     ++time_;
     before_.clear();

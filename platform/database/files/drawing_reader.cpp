@@ -209,6 +209,7 @@ OdResult DrawingReader::read() {
     return eInvalidInput;
   }
   block_.close();
+  if (form_.isBits) database_.state().log.markAsInFile();
   database_.addMissingContainers();
   findOwners(database_, unowned_, leftOut_);
   findLayouts(database_, leftOut_);

@@ -146,10 +146,10 @@ void DwgFile::readClasses(std::string_view part) {
     one.isListed = one.type.starts_with(listedClass);
     for (std::string* name : {&one.type, &one.className})
       if (one.isListed) name->erase(0, listedClass.size());
-    data.bit();  // created by a program that didn't know it
+    one.hasProxies = data.bit();
     one.isEntity = data.shortInt16() == proxyEntity;
     if (version_ >= OdDb::k2004) {
-      for (int i = 0; i < 5; ++i) data.shortInt32();  // number of objects, version, release
+      for (int32_t& fact : one.facts) fact = data.shortInt32();
     }
     constexpr int most = 10000;
     if (source.isOverrun() || number < firstClass || number > firstClass + most) break;
@@ -285,6 +285,7 @@ DwgFrame DwgFile::frameOf(uint32_t object) const {
 
 DwgFrame DwgFile::frameAt(size_t at) const {
   DwgFrame frame;
+  frame.begin = at;
   BitInput in(objectData_, 8 * at, SIZE_MAX);
   const auto number = [&](int bits, auto next) {
     size_t value = 0;
@@ -327,6 +328,22 @@ DwgFrame DwgFile::frameAt(size_t at) const {
   const bool isKnown = size_t(frame.type) < types_.size() && frame.type;
   frame.isWhole = isKnown && !in.isOverrun() && frame.references >= frame.head && frame.references <= frame.end;
   return frame;
+}
+
+std::string_view DwgFile::recordOf(const DwgFrame& frame) const {
+  constexpr size_t sumSize = 2;
+  const size_t size = frame.end / 8 - frame.begin;
+  const std::string_view record = objectData_.substr(frame.begin, size + sumSize);
+  const bool isSound = record.size() == size + sumSize && checkSum(record.substr(0, size)) == numberAt(record, size, 2);
+  return isSound ? record : std::string_view();
+}
+
+uint64_t DwgFile::ownerOf(const DwgFrame& frame) const {
+  const bool isEntity = typeOf(frame.type).isEntity;
+  const unsigned mode = isEntity ? BitInput(objectData_, frame.head, frame.references).bits(2) : 0;
+  const bool isInSpace = mode == 1 || mode == 2;
+  return isInSpace ? spaceOf(mode)
+                   : BitInput(objectData_, frame.references, frame.end).handle().from(frame.handle);
 }
 
 DwgSource DwgFile::source(const DwgFrame& frame, GroupList& groups) const {
