@@ -10,6 +10,7 @@
 #include "database/database.h"
 #include "database/drawing_state.h"
 #include "database/filer.h"
+#include "database/files/object_sum.h"
 #include "database/hand_over.h"
 #include "database/object_access.h"
 #include "database/restorable_value.h"
@@ -43,11 +44,25 @@ void ChangeLog::markAsInFile() {
   });
 }
 
-// Undo of all recorded changes makes the object as in its file again, but only if there were no others.
+// Undo makes an object as in its file again, unless there were other changes. What the program does on its own, such as
+// when a drawing is opened, often changes nothing in the end.
 void ChangeLog::leaveFile(OdDbStub* slot) {
-  if (!slot) return;
-  if (!isRecording()) slot->set(OdDbStub::kLeftFile);
+  if (!slot || followsFile_) return;
+  const bool isByUser = isRecording() && !steps_.empty() && !steps_.back().name.empty();
+  const bool isAsInFile = slot->is(OdDbStub::kAsInFile);
+  if (isAsInFile && !isByUser) sumsInFile_.emplace(slot, sumOf(*slot->object));
+  if (!isAsInFile && !isRecording()) slot->set(OdDbStub::kLeftFile);
   slot->set(OdDbStub::kAsInFile, false);
+}
+
+void ChangeLog::findAsInFile() {
+  std::erase_if(sumsInFile_, [](const auto& known) {
+    OdDbStub* slot = known.first;
+    const bool isSame = slot->object && !slot->isErased() && sumOf(*slot->object) == known.second;
+    if (isSame) slot->set(OdDbStub::kLeftFile, false);
+    if (isSame) slot->set(OdDbStub::kAsInFile);
+    return isSame;
+  });
 }
 
 // Throws if memory runs out, before anything has changed. There is no such check within transactions: saving a file
@@ -63,6 +78,7 @@ void ChangeLog::keepState(OdDbStub* slot) {
 
 void ChangeLog::appended(OdDbStub* slot) {
   slot->keptAt = time_;
+  if (followsFile_) slot->set(OdDbStub::kAsInFile);
   if (isRecording()) push({slot, OdDbStub::kUnappended});
 }
 

@@ -342,8 +342,21 @@ uint64_t DwgFile::ownerOf(const DwgFrame& frame) const {
   const bool isEntity = typeOf(frame.type).isEntity;
   const unsigned mode = isEntity ? BitInput(objectData_, frame.head, frame.references).bits(2) : 0;
   const bool isInSpace = mode == 1 || mode == 2;
-  return isInSpace ? spaceOf(mode)
-                   : BitInput(objectData_, frame.references, frame.end).handle().from(frame.handle);
+  return isInSpace ? spaceOf(mode) : BitInput(objectData_, frame.references, frame.end).handle().from(frame.handle);
+}
+
+DwgFile::Neighbours DwgFile::neighboursOf(const DwgFrame& frame) const {
+  BitInput data(objectData_, frame.head, frame.references), references(objectData_, frame.references, frame.end);
+  const unsigned mode = data.bits(2);
+  if (mode != 1 && mode != 2) references.handle();  // the owner
+  for (int32_t reactors = data.shortInt32(); reactors > 0 && !references.isOverrun(); --reactors) references.handle();
+  const bool isR14 = version_ < OdDb::k2000;
+  const bool hasUsualLinetype = isR14 && data.bit();
+  if (data.bit()) return {frame.handle - 1, frame.handle + 1};
+  references.handle();  // the extension dictionary
+  for (int i = 0; isR14 && i < 2 - hasUsualLinetype; ++i) references.handle();
+  const uint64_t previous = references.handle().from(frame.handle);
+  return {previous, references.handle().from(frame.handle)};
 }
 
 DwgSource DwgFile::source(const DwgFrame& frame, GroupList& groups) const {
@@ -418,20 +431,7 @@ class DwgFile::Sorter {
     BitInput references(file_.objectData_, frame.references, frame.end);
     const unsigned mode = facts.isEntity ? BitInput(file_.objectData_, frame.head, frame.references).bits(2) : 0;
     facts.owner = mode ? file_.spaceOf(mode) : references.handle().from(frame.handle);
-    if (facts.isEntity && file_.version_ < OdDb::k2004) facts.next = nextOf(frame, references);
-  }
-
-  // Up to version 2000 each entity leads to the next one.
-  uint64_t nextOf(const DwgFrame& frame, BitInput references) const {
-    BitInput data(file_.objectData_, frame.head + 2, frame.references);
-    for (int32_t reactors = data.shortInt32(); reactors > 0 && !references.isOverrun(); --reactors) references.handle();
-    const bool isR14 = file_.version_ < OdDb::k2000;
-    const bool hasUsualLinetype = isR14 && data.bit();
-    if (data.bit()) return frame.handle + 1;
-    references.handle();  // the extension dictionary
-    for (int i = 0; isR14 && i < 2 - hasUsualLinetype; ++i) references.handle();
-    references.handle();  // the previous entity
-    return references.handle().from(frame.handle);
+    if (facts.isEntity && file_.version_ < OdDb::k2004) facts.next = file_.neighboursOf(frame).next;
   }
 
   // What an object owns, in its own order.

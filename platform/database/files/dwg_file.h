@@ -30,7 +30,7 @@ struct DwgFileType {
 struct DwgFrame {
   int type = 0;
   uint64_t handle = 0;
-  size_t begin = 0;  // of the whole record, in bytes
+  size_t begin = 0;                          // of the whole record, in bytes
   size_t data = 0, references = 0, end = 0;  // `data`: the extended data
   size_t pictureAt = 0, pictureSize = 0;     // of an entity; the size in bytes
   size_t head = 0;                           // what all entities or objects have
@@ -75,6 +75,11 @@ class DwgFile final : public DwgRecords {
   DwgFrame frameOf(uint32_t object) const;
   std::string_view recordOf(const DwgFrame& frame) const;  // from its size to its checksum; empty if that is wrong
   uint64_t ownerOf(const DwgFrame& frame) const;
+  // Up to version 2000 each entity leads to the previous and the next one.
+  struct Neighbours {
+    uint64_t previous = 0, next = 0;
+  };
+  Neighbours neighboursOf(const DwgFrame& frame) const;
   const DwgFileType& typeOf(int number) const;
   const std::vector<DwgFileClass>& classes() const { return classes_; }
   std::string_view objects() const { return objectData_; }

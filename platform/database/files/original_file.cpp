@@ -7,7 +7,7 @@
 constexpr size_t pageSize = 1 << 20;
 
 OriginalFile::OriginalFile(std::string_view file)
-    : size_(file.size()), isPacked_(versionOfMark(file.substr(0, 6)) < OdDb::k2004) {
+    : mark_(file.substr(0, 6)), size_(file.size()), isPacked_(versionOfMark(mark_) < OdDb::k2004) {
   if (!isPacked_) {
     pages_.emplace_back(file);
     return;

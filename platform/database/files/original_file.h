@@ -7,9 +7,11 @@ class OriginalFile {
  public:
   explicit OriginalFile(std::string_view file);
   std::string contents() const;
+  std::string_view mark() const { return mark_; }  // tells its version
 
  private:
   std::vector<std::string> pages_;  // compressed, unless the file was already
+  std::string mark_;
   size_t size_ = 0;
   bool isPacked_ = false;
 };
