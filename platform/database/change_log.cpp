@@ -10,6 +10,7 @@
 #include "database/database.h"
 #include "database/drawing_state.h"
 #include "database/filer.h"
+#include "database/files/object_sum.h"
 #include "database/hand_over.h"
 #include "database/object_access.h"
 #include "database/restorable_value.h"
@@ -31,7 +32,37 @@ void ChangeLog::push(Entry entry) {
   entry.isViewChange = viewSwitches_;
   entry.userChangesDepth = userChangesDepth_;
   entry.folder = int(knownFile(*database_).formerFolders.size());
+  entry.wasAsInFile = entry.slot && entry.slot->is(OdDbStub::kAsInFile);
   entries_.push_back(std::move(entry));
+}
+
+void ChangeLog::markAsInFile() {
+  boundary();
+  database_->state().slots.forEach([](OdDbStub& slot) {
+    slot.set(OdDbStub::kLeftFile, false);
+    slot.set(OdDbStub::kAsInFile, slot.object != nullptr);
+  });
+}
+
+// Undo makes an object as in its file again, unless there were other changes. What the program does on its own, such as
+// when a drawing is opened, often changes nothing in the end.
+void ChangeLog::leaveFile(OdDbStub* slot) {
+  if (!slot || followsFile_) return;
+  const bool isByUser = isRecording() && !steps_.empty() && !steps_.back().name.empty();
+  const bool isAsInFile = slot->is(OdDbStub::kAsInFile);
+  if (isAsInFile && !isByUser) sumsInFile_.emplace(slot, sumOf(*slot->object));
+  if (!isAsInFile && !isRecording()) slot->set(OdDbStub::kLeftFile);
+  slot->set(OdDbStub::kAsInFile, false);
+}
+
+void ChangeLog::findAsInFile() {
+  std::erase_if(sumsInFile_, [](const auto& known) {
+    OdDbStub* slot = known.first;
+    const bool isSame = slot->object && !slot->isErased() && sumOf(*slot->object) == known.second;
+    if (isSame) slot->set(OdDbStub::kLeftFile, false);
+    if (isSame) slot->set(OdDbStub::kAsInFile);
+    return isSame;
+  });
 }
 
 // Throws if memory runs out, before anything has changed. There is no such check within transactions: saving a file
@@ -41,20 +72,24 @@ void ChangeLog::keepState(OdDbStub* slot) {
     if (depth_ && !transactions_) wanted_.addElapsed();
     push({slot, ObjectAccess::keptState(*slot->object)});
   }
+  leaveFile(slot);
   slot->keptAt = time_;
 }
 
 void ChangeLog::appended(OdDbStub* slot) {
   slot->keptAt = time_;
+  if (followsFile_) slot->set(OdDbStub::kAsInFile);
   if (isRecording()) push({slot, OdDbStub::kUnappended});
 }
 
 void ChangeLog::erasing(OdDbStub* slot) {
   if (isRecording()) push({slot, OdDbStub::kErased});
+  leaveFile(slot);
 }
 
 void ChangeLog::changed(OdDbStub* slot, std::unique_ptr<LoggedChange> change) {
   if (isRecording()) push({slot, std::move(change)});
+  leaveFile(slot);
 }
 
 const OdDbObject* ChangeLog::beforeStep(const OdDbStub* slot) {
@@ -115,6 +150,7 @@ void ChangeLog::swap(Entry& entry) {
     std::swap(entry.folder, folder);
     if (folder == now) broughtBack_.erase(slot);
   }
+  const bool isAsInFile = slot && slot->is(OdDbStub::kAsInFile), hasLeft = slot && slot->is(OdDbStub::kLeftFile);
   if (flag) {
     slot->set(*flag, !slot->is(*flag));
   } else if (auto* state = std::get_if<Entry::State>(&entry.change)) {
@@ -124,6 +160,10 @@ void ChangeLog::swap(Entry& entry) {
   } else {
     std::get<Entry::Other>(entry.change)->swap();
   }
+  if (!slot) return;
+  slot->set(OdDbStub::kLeftFile, hasLeft);
+  slot->set(OdDbStub::kAsInFile, entry.wasAsInFile && !hasLeft);
+  entry.wasAsInFile = isAsInFile;
 }
 
 void ChangeLog::notifyTouched() {

@@ -21,7 +21,8 @@ class ChangeLog {
   void keepState(OdDbStub* slot);                         // called before the first change after a boundary
   void keptNow(OdDbStub* slot) { slot->keptAt = time_; }  // no copy needed: another entry restores the object
   void appended(OdDbStub* slot);
-  void erasing(OdDbStub* slot);  // called before the erased flag is set or cleared
+  void erasing(OdDbStub* slot);    // called before the erased flag is set or cleared
+  void leaveFile(OdDbStub* slot);  // called before a change: the object is no longer as in the file
   void changed(OdDbStub* slot, std::unique_ptr<LoggedChange> change);
   // Takes an object that was replaced in its slot. It is deleted once neither undo nor an open handle refers to it.
   void retire(OdDbStub* slot, std::unique_ptr<OdDbObject> object);
@@ -75,6 +76,9 @@ class ChangeLog {
     boundary();
     return lastEntry();
   }
+  void markAsInFile();  // all objects: the drawing has just been read
+  void findAsInFile();  // marks those again that the program changed on its own, but that are as they were
+  void followFile(bool begin) { followsFile_ += begin ? 1 : -1; }  // use the RAII guard FollowsFromFile
   void dropIfLast(uint64_t from, uint64_t to) {  // discards the entries between two places, unless others followed
     if (lastEntry() != to) return;
     while (!entries_.empty() && entries_.back().number > from) entries_.pop_back();
@@ -97,6 +101,7 @@ class ChangeLog {
         false;  // only switches the layout, view or viewport, or is an automatic update; doesn't prevent redo
     int userChangesDepth = 0;  // nesting depth of beginUserChanges()
     int folder = 0;            // index of the drawing's folder at that time: relative paths in the object start there
+    bool wasAsInFile = false;  // before the change
     const void* place() const;
     bool isAppended() const;
   };
@@ -144,6 +149,7 @@ class ChangeLog {
   OdDbDatabase* database_;
   bool enabled_;
   int keptSteps_ = INT_MAX;
+  int followsFile_ = 0;
   int disabled_ = 0, transactions_ = 0, depth_ = 0, viewSwitches_ = 0, userChangesDepth_ = 0;
   bool joins_ = false;  // the outermost step is merged into the previous one
   bool groupOpen_ = false;
@@ -167,4 +173,5 @@ class ChangeLog {
   std::vector<Touched> touched_;
   BroughtBack broughtBack_;
   std::vector<std::pair<OdDbStub*, std::unique_ptr<OdDbObject>>> retired_;
+  std::unordered_map<OdDbStub*, size_t> sumsInFile_;  // of objects that the program changed on its own
 };

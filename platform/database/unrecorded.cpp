@@ -48,6 +48,12 @@ WithoutTemporaryChanges::~WithoutTemporaryChanges() {
   for (const auto& [one, recorded] : asking) one->turn(true);
 }
 
+FollowsFromFile::FollowsFromFile(OdDbDatabase& drawing) : drawing_(drawing) {
+  drawing.state().log.findAsInFile();
+  drawing.state().log.followFile(true);
+}
+FollowsFromFile::~FollowsFromFile() { drawing_.state().log.followFile(false); }
+
 AutomaticChange::AutomaticChange(OdDbDatabase& drawing) : drawing_(drawing) { drawing.state().log.switchView(true); }
 AutomaticChange::~AutomaticChange() { drawing_.state().log.switchView(false); }
 

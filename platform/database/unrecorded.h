@@ -39,6 +39,18 @@ class WithoutTemporaryChanges {  // RAII guard that reverts these changes while 
   WithoutTemporaryChanges(const WithoutTemporaryChanges&) = delete;
 };
 
+// RAII guard for what the program derives from a file, such as missing standard values: objects still count as
+// unchanged since they were read.
+class FollowsFromFile {
+ public:
+  explicit FollowsFromFile(OdDbDatabase& drawing);
+  ~FollowsFromFile();
+  FollowsFromFile(const FollowsFromFile&) = delete;
+
+ private:
+  OdDbDatabase& drawing_;
+};
+
 // RAII guard for automatic changes, such as the date of saving. They don't prevent REDO; U and REDO revert them first.
 class AutomaticChange {
  public:

@@ -86,14 +86,14 @@ const K* kindOf(const K (&kinds)[count], std::string_view type) {
 // Reports only visible objects and those used by this program. Styles and settings that newer programs add to every
 // drawing don't count.
 OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
-  const DwgContents contents(version);
+  const DwgContents contents(drawing, version);
   std::map<std::pair<const Kind*, bool>, int> counts;  // including omitted objects
   std::map<OdString, OdString> parts;
   const auto note = [&](const wchar_t* text) { parts[text] = text; };
   const bool hasReferences = !referencesOf(drawing).empty();
   for (OdDbObjectId id : drawing.objectIds()) {
     const auto object = open<OdDbObject>(id);
-    if (!object || (hasReferences && isStoredElsewhere(*object))) continue;
+    if (!object || contents.isSame(*object) || (hasReferences && isStoredElsewhere(*object))) continue;
     const auto* entity = castTo<OdDbEntity>(object.get());
     if (!entity) {
       if (contents.holds(*object)) continue;
@@ -120,7 +120,8 @@ OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion versi
       note(Text{0, L"formatted numbers in tables become texts"});
     if (version < OdDb::k2007 && entity->materialId()) note(Text{0, L"materials are left out"});
   }
-  if (version < OdDb::k2000 && hasFurtherSheets(drawing)) note(Text{0, L"all sheets but one are left out"});
+  if (version < OdDb::k2000 && !contents.isSame(*drawing.getBlockTable()) && hasFurtherSheets(drawing))
+    note(Text{0, L"all sheets but one are left out"});
   for (const auto& [key, count] : counts) {
     const auto& [kind, hasForm] = key;
     const OdString name = LoadString(0, count == 1 ? kind->one : kind->many);
@@ -133,7 +134,7 @@ OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion versi
   }
   OdString all;
   for (const auto& [kind, text] : parts) all += (all.empty() ? L"" : L", ") + text;
-  if (const OdString lost = featuresLostInVersion(drawing, version, false); !lost.empty())
+  if (const OdString lost = featuresLostInVersion(drawing, version, false, &contents); !lost.empty())
     all += (all.empty() ? L"" : L", ") + formatText(Text{0, L"these data are left out: %s"}, lost);
   return all;
 }

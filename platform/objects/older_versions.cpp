@@ -85,7 +85,8 @@ static bool hasSymbols(const OdDbLinetypeTableRecord& linetype) {
   return false;
 }
 
-OdString featuresLostInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withLayers) {
+OdString featuresLostInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withLayers,
+                               const DwgContents* contents) {
   bool hasWeights = false, hasExactColors = false, hasTransparency = false, hasOutlines = false, hasGradients = false;
   bool hasUnprinted = false, hasScales = false, hasHidden = false;
   std::set<OdDbObjectId> linetypes;
@@ -104,7 +105,7 @@ OdString featuresLostInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion ver
   };
   for (OdDbObjectId id : version < OdDb::k2004 ? drawing.objectIds() : OdDbObjectIdArray()) {
     const auto object = open<OdDbObject>(id);
-    if (!object || isStoredElsewhere(*object)) continue;
+    if (!object || (contents && contents->isSame(*object)) || isStoredElsewhere(*object)) continue;
     const auto* viewport = castTo<OdDbViewport>(object.get());
     const auto* layer = withLayers ? castTo<OdDbLayerTableRecord>(object.get()) : nullptr;
     if (const auto* entity = castTo<OdDbEntity>(object.get())) {
@@ -154,7 +155,7 @@ OdString featuresLostInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion ver
 
 int countLeftOut(OdDbDatabase& drawing, SaveFormat format, OdDbObjectIdArray* which, OdDbObjectIdArray* simpler) {
   if (format.isDxf) return countLeftOut(drawing, format.version, which, simpler);
-  const DwgContents contents(format.version);
+  const DwgContents contents(drawing, format.version);
   OdDbObjectIdArray lost;
   for (OdDbObjectId id : drawing.objectIds()) {
     const auto entity = open<OdDbEntity>(id);

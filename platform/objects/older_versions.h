@@ -3,12 +3,16 @@
 #include "database/database.h"
 #include "objects/save_formats.h"
 
+class DwgContents;
+
 // Lists the types of the objects: "Image, PDF underlay".
 OdString kindsOf(const OdDbObjectIdArray& ids);
 
 // Lists features other than entities that files of that version can't store: "lineweights, transparency". This
 // program restores layers completely, but other programs don't see all of their properties.
-OdString featuresLostInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withLayers = true);
+// `contents`: objects that go back into a .dwg file as they were lose nothing.
+OdString featuresLostInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withLayers = true,
+                               const DwgContents* contents = nullptr);
 // Number of entities that the file would leave out. `which` and `simpler`: see countLeftOut in
 // database/files/drawing_files.h.
 int countLeftOut(OdDbDatabase& drawing, SaveFormat format, OdDbObjectIdArray* which = nullptr,

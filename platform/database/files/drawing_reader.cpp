@@ -209,6 +209,7 @@ OdResult DrawingReader::read() {
     return eInvalidInput;
   }
   block_.close();
+  if (form_.isBits) database_.state().log.markAsInFile();
   database_.addMissingContainers();
   findOwners(database_, unowned_, leftOut_);
   findLayouts(database_, leftOut_);
@@ -221,15 +222,19 @@ OdResult DrawingReader::read() {
   findNamesInHandles();
   findHeaderStyles();
   findDimensionUnits();
+  std::optional<FollowsFromFile> follows(database_);
   database_.addMissingContents();  // from here on, changes of dimension styles update dimensions
+  follows.reset();
   removeStoredContents(database_);
   breakRings(database_, leftOut_);
   findUndefined();
   database_.getLayerStateManager()->findNamedLayers();
   for (const OdString& name : applications_) registerApplication(&database_, name);
+  follows.emplace(database_);
   applyHeader();
   applySettings();
   findPlotStyle();
+  follows.reset();
   bindDirectlyUsedParts(database_);
   reads.end();
   makeVisibleNamesUnique(database_);

@@ -146,12 +146,10 @@ void DwgFile::readClasses(std::string_view part) {
     one.isListed = one.type.starts_with(listedClass);
     for (std::string* name : {&one.type, &one.className})
       if (one.isListed) name->erase(0, listedClass.size());
-    data.bit();  // created by a program that didn't know it
+    one.hasProxies = data.bit();
     one.isEntity = data.shortInt16() == proxyEntity;
     if (version_ >= OdDb::k2004) {
-      data.shortInt32();
-      for (int i = 0; i < 2; ++i) data.shortInt16();
-      for (int i = 0; i < 2; ++i) data.shortInt32();
+      for (int32_t& fact : one.facts) fact = data.shortInt32();
     }
     constexpr int most = 10000;
     if (source.isOverrun() || number < firstClass || number > firstClass + most) break;
@@ -277,6 +275,7 @@ DwgFrame DwgFile::frameOf(uint32_t object) const {
 
 DwgFrame DwgFile::frameAt(size_t at) const {
   DwgFrame frame;
+  frame.begin = at;
   BitInput in(objectData_, 8 * at, SIZE_MAX);
   const auto number = [&](int bits, auto next) {
     size_t value = 0;
@@ -319,6 +318,35 @@ DwgFrame DwgFile::frameAt(size_t at) const {
   const bool isKnown = size_t(frame.type) < types_.size() && frame.type;
   frame.isWhole = isKnown && !in.isOverrun() && frame.references >= frame.head && frame.references <= frame.end;
   return frame;
+}
+
+std::string_view DwgFile::recordOf(const DwgFrame& frame) const {
+  constexpr size_t sumSize = 2;
+  const size_t size = frame.end / 8 - frame.begin;
+  const std::string_view record = objectData_.substr(frame.begin, size + sumSize);
+  const bool isSound = record.size() == size + sumSize && checkSum(record.substr(0, size)) == numberAt(record, size, 2);
+  return isSound ? record : std::string_view();
+}
+
+uint64_t DwgFile::ownerOf(const DwgFrame& frame) const {
+  const bool isEntity = typeOf(frame.type).isEntity;
+  const unsigned mode = isEntity ? BitInput(objectData_, frame.head, frame.references).bits(2) : 0;
+  const bool isInSpace = mode == 1 || mode == 2;
+  return isInSpace ? spaceOf(mode) : BitInput(objectData_, frame.references, frame.end).handle().from(frame.handle);
+}
+
+DwgFile::Neighbours DwgFile::neighboursOf(const DwgFrame& frame) const {
+  BitInput data(objectData_, frame.head, frame.references), references(objectData_, frame.references, frame.end);
+  const unsigned mode = data.bits(2);
+  if (mode != 1 && mode != 2) references.handle();  // the owner
+  for (int32_t reactors = data.shortInt32(); reactors > 0 && !references.isOverrun(); --reactors) references.handle();
+  const bool isR14 = version_ < OdDb::k2000;
+  const bool hasUsualLinetype = isR14 && data.bit();
+  if (data.bit()) return {frame.handle - 1, frame.handle + 1};
+  references.handle();  // the extension dictionary
+  for (int i = 0; isR14 && i < 2 - hasUsualLinetype; ++i) references.handle();
+  const uint64_t previous = references.handle().from(frame.handle);
+  return {previous, references.handle().from(frame.handle)};
 }
 
 DwgSource DwgFile::source(const DwgFrame& frame, GroupList& groups) const {
@@ -393,20 +421,7 @@ class DwgFile::Sorter {
     BitInput references(file_.objectData_, frame.references, frame.end);
     const unsigned mode = facts.isEntity ? BitInput(file_.objectData_, frame.head, frame.references).bits(2) : 0;
     facts.owner = mode ? file_.spaceOf(mode) : references.handle().from(frame.handle);
-    if (facts.isEntity && file_.version_ < OdDb::k2004) facts.next = nextOf(frame, references);
-  }
-
-  // Up to version 2000 each entity leads to the next one.
-  uint64_t nextOf(const DwgFrame& frame, BitInput references) const {
-    BitInput data(file_.objectData_, frame.head + 2, frame.references);
-    for (int32_t reactors = data.shortInt32(); reactors > 0 && !references.isOverrun(); --reactors) references.handle();
-    const bool isR14 = file_.version_ < OdDb::k2000;
-    const bool hasUsualLinetype = isR14 && data.bit();
-    if (data.bit()) return frame.handle + 1;
-    references.handle();  // the extension dictionary
-    for (int i = 0; isR14 && i < 2 - hasUsualLinetype; ++i) references.handle();
-    references.handle();  // the previous entity
-    return references.handle().from(frame.handle);
+    if (facts.isEntity && file_.version_ < OdDb::k2004) facts.next = file_.neighboursOf(frame).next;
   }
 
   // What an object owns, in its own order.

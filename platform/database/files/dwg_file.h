@@ -14,7 +14,9 @@ struct DwgFileClass {
   std::string type, className, application;
   int flags = 0;
   bool isEntity = false;
-  bool isListed = false;  // its objects are lists of groups
+  bool isListed = false;           // its objects are lists of groups
+  bool hasProxies = false;         // created by a program that didn't know it
+  std::array<int32_t, 5> facts{};  // number of objects, version and release, two unknown ones
 };
 
 // How objects with a type number are read.
@@ -32,6 +34,7 @@ struct DwgFileType {
 struct DwgFrame {
   int type = 0;
   uint64_t handle = 0;
+  size_t begin = 0;                          // of the whole record, in bytes
   size_t data = 0, references = 0, end = 0;  // `data`: the extended data
   size_t pictureAt = 0, pictureSize = 0;     // of an entity; the size in bytes
   size_t head = 0;                           // what all entities or objects have
@@ -74,6 +77,13 @@ class DwgFile final : public DwgRecords {
   uint32_t find(uint64_t handle) const;  // or `none`
   uint64_t handleOf(uint32_t object) const { return objects_[object].handle; }
   DwgFrame frameOf(uint32_t object) const;
+  std::string_view recordOf(const DwgFrame& frame) const;  // from its size to its checksum; empty if that is wrong
+  uint64_t ownerOf(const DwgFrame& frame) const;
+  // Up to version 2000 each entity leads to the previous and the next one.
+  struct Neighbours {
+    uint64_t previous = 0, next = 0;
+  };
+  Neighbours neighboursOf(const DwgFrame& frame) const;
   const DwgFileType& typeOf(int number) const;
   const std::vector<DwgFileClass>& classes() const { return classes_; }
   std::string_view objects() const { return objectData_; }

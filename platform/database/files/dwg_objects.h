@@ -13,21 +13,25 @@
 #include "database/files/group_buffer.h"
 #include "database/upcalls.h"
 
+class UnchangedRecords;
 struct DwgClassLayout;
+struct FileForm;
 
 // Index of a drawing's objects: owners, neighbours, table records and class numbers.
 class DwgIndex {
  public:
-  DwgIndex(std::span<const BufferedObject> objects, std::wstring_view codePage, OdDb::DwgVersion version);
+  DwgIndex(std::span<const BufferedObject> objects, const FileForm& form);
   bool since(OdDb::DwgVersion first) const { return version_ >= first; }  // whether the file has at least that version
   OdDb::DwgVersion version() const { return version_; }
 
   bool isHeld(uint64_t handle) const { return std::ranges::binary_search(held_, handle); }
   const DwgClassLayout* rowOf(const BufferedObject& object) const;
+  const UnchangedRecords* unchanged() const { return unchanged_; }
   int classNumber(std::string_view type) const;
   std::string_view typeOf(const BufferedObject& object) const;  // that of the class that a proxy stands for
   bool hasProxies(std::string_view type) const { return proxyTypes_.contains(type); }
-  int lastClass() const { return firstClass + int(classes_.size()) - 1; }
+  bool isListed(std::string_view type) const;  // see hasDwgLayout
+  int lastClass() const { return lastClass_; }
 
   // What an object owns: entities of a block, vertices or attributes.
   struct Contents {
@@ -64,12 +68,14 @@ class DwgIndex {
 
  private:
   static constexpr int firstClass = 500;
+  void numberClasses();
   void addEntity(const BufferedObject& object);
   void addSpecial(const BufferedObject& object);
   void addBody(const BufferedObject& record);
   void findAdditions(std::span<const BufferedObject> objects);
 
   const OdDb::DwgVersion version_;
+  const UnchangedRecords* unchanged_;
   DxfText text_;
   mutable ThreadLock<> encoding_;  // objects are written on several threads
   int codePage_;
@@ -82,7 +88,8 @@ class DwgIndex {
   std::unordered_map<std::string_view, uint64_t> tableHandles_;
   std::vector<std::string_view> allClasses_;
   std::unordered_map<std::string_view, int> classes_;
-  std::set<std::string_view> proxyTypes_;
+  int lastClass_ = firstClass - 1;
+  std::set<std::string_view> proxyTypes_, keptTypes_;
   std::map<std::pair<uint64_t, std::string_view>, const BufferedObject*> additions_;
   StoredBodies bodies_;
   std::unordered_map<uint64_t, std::array<double, 3>> pointsOfBodies_;

@@ -94,6 +94,7 @@ static std::shared_ptr<OdDbDatabase> readFile(const OdString& path, const FileCh
   if (result) return nullptr;
   if (!problem.empty()) reportFailure(leftOutOfDrawing(displayedPath(path), problem));
   file->setFilename(path);
+  knownFile(*file).original = nullptr;  // it is never saved
   recallUnloaded(referencesOf(*file));
   loadNested(*file, chain, loading);
   followReferences(*file);  // updates dimensions in it for changes of its own references

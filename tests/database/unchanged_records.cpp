@@ -1,0 +1,82 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/files/bit_output.h"
+#include "database/files/drawing_files.h"
+#include "database/files/dwg_file.h"
+#include "entities/line.h"
+
+namespace {
+
+const std::string folder = std::filesystem::temp_directory_path();
+
+std::string read(const std::string& name) {
+  std::ifstream in(folder + "/" + name, std::ios::binary);
+  return {std::istreambuf_iterator<char>(in), {}};
+}
+
+uint64_t addLine(OdDbDatabase& drawing, double y) {
+  auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+  const auto line = std::make_unique<OdDbLine>(OdGePoint3d(0, y, 0), OdGePoint3d(1, y, 0));
+  const OdDbObjectId id = space->appendOdDbEntity(cloneOf(*line))->objectId();
+  return uint64_t(id.handle());
+}
+
+// Sets a value that this program doesn't store: the plot style is that of the block.
+void setPlotStyle(std::string& file, uint64_t line) {
+  const DwgFrame frame = [&] {
+    const DwgFile known(file);
+    return known.frameOf(known.find(line));
+  }();
+  constexpr size_t plotStyle = 12;  // behind the values of a plain entity
+  const size_t bit = frame.head + plotStyle, end = frame.end / 8;
+  file[bit / 8] = char(file[bit / 8] | 0x80 >> bit % 8);
+  const uint16_t sum = checkSum(std::string_view(file).substr(frame.begin, end - frame.begin));
+  file[end] = char(sum);
+  file[end + 1] = char(sum >> 8);
+}
+
+std::string recordOf(const std::string& file, uint64_t handle) {
+  const DwgFile known(file);
+  const uint32_t object = known.find(handle);
+  return object == DwgFile::none ? std::string() : std::string(known.recordOf(known.frameOf(object)));
+}
+
+TEST(UnchangedRecords, GoBackBitByBit) {
+  uint64_t lines[4] = {};
+  {
+    OdDbDatabase drawing;
+    for (uint64_t& line : lines) line = addLine(drawing, double(&line - lines));
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/a.dwg"), false, OdDb::k2000), eOk);
+  }
+  std::string before = read("a.dwg");
+  for (uint64_t line : lines) setPlotStyle(before, line);
+  std::ofstream(folder + "/a.dwg", std::ios::binary) << before;
+
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/a.dwg")), eOk);
+  open<OdDbLine>(drawing.getOdDbObjectId(lines[1]), OdDb::kForWrite)->setEndPoint({5, 5, 0});
+  const uint64_t added = addLine(drawing, 9);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/b.dwg"), false, OdDb::k2000), eOk);
+  const std::string after = read("b.dwg");
+  EXPECT_EQ(recordOf(after, lines[0]), recordOf(before, lines[0]));
+  EXPECT_NE(recordOf(after, lines[1]), recordOf(before, lines[1]));
+  EXPECT_EQ(recordOf(after, lines[2]), recordOf(before, lines[2]));
+  const DwgFile known(after);  // the last one leads to the new one
+  EXPECT_EQ(known.neighboursOf(known.frameOf(known.find(lines[3]))).next, added);
+
+  // Without the third one, both beside it lead to each other.
+  open<OdDbLine>(drawing.getOdDbObjectId(lines[2]), OdDb::kForWrite)->erase();
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/c.dwg"), false, OdDb::k2000), eOk);
+  const std::string last = read("c.dwg");
+  const DwgFile shorter(last);
+  EXPECT_EQ(shorter.find(lines[2]), DwgFile::none);
+  EXPECT_EQ(shorter.neighboursOf(shorter.frameOf(shorter.find(lines[1]))).next, lines[3]);
+  EXPECT_EQ(shorter.neighboursOf(shorter.frameOf(shorter.find(lines[3]))).previous, lines[1]);
+}
+
+}  // namespace
