@@ -214,9 +214,9 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
 
   OwnBlock block_;
   bool isStale_ = true;       // the parts have to be regenerated
-  bool isAsRead_ = false;     // the parts are still those from the file
   bool isBeingRead_ = false;  // blocks and styles may not have been read yet
   bool styleChanged_ = false;
+  OdDbObjectId layerAsRead_;  // the dimension's own, while its parts are still those from the file; otherwise null
   double measurementRead_ = 0;
   mutable std::shared_ptr<const DimensionPicture> picture_;
 };
