@@ -149,9 +149,7 @@ void DwgFile::readClasses(std::string_view part) {
     data.bit();  // created by a program that didn't know it
     one.isEntity = data.shortInt16() == proxyEntity;
     if (version_ >= OdDb::k2004) {
-      data.shortInt32();
-      for (int i = 0; i < 2; ++i) data.shortInt16();
-      for (int i = 0; i < 2; ++i) data.shortInt32();
+      for (int i = 0; i < 5; ++i) data.shortInt32();  // number of objects, version, release
     }
     constexpr int most = 10000;
     if (source.isOverrun() || number < firstClass || number > firstClass + most) break;
