@@ -101,6 +101,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
   void matchProperties(const OdDbEntity& source, uint32_t flags) override;
   void regenerate() override;
+  void setAnnotationSize(double size);  // parts from the file already have it
   void copiedFrom(const OdDbObject& source) override;
 
   OdResBufList xData(const OdString& application = {}) const override;
