@@ -205,7 +205,7 @@ OdGeVector2d OdDbLayout::paperOfLimits() const {
 // Some programs require a paper size for every layout. If none is set, it is derived from the limits.
 OdGeVector2d OdDbLayout::storedPaper() const {
   const OdGeVector2d own = OdDbPlotSettings::storedPaper();
-  return own.x > 0 || modelType() || settings_.flags & lacksPaper ? own : paperOfLimits();
+  return own.x > 0 || modelType() || (settings_.flags & lacksPaper && !wasShown()) ? own : paperOfLimits();
 }
 
 OdResult OdDbLayout::dxfOutFields(OdDbDxfFiler& filer) const {
