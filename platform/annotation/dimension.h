@@ -219,5 +219,6 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   bool styleChanged_ = false;
   OdDbObjectId layerAsRead_;  // the dimension's own, while its parts are still those from the file; otherwise null
   double measurementRead_ = 0;
+  OdGeVector3d offsetRead_;  // from the parts in the file to the dimension: copies may share the look of their original
   mutable std::shared_ptr<const DimensionPicture> picture_;
 };
