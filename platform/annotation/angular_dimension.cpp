@@ -249,11 +249,9 @@ void OdDbArcDimension::storedValues(Self& s, const Row& row) {
   row.derived(40, [&] { return s.sector().start; });  // in radians, unlike other angles
   row.derived(41, [&] { return reduceAngle(s.sector().start + s.sector().sweep); });
   row(71, s.hasLeader_);
-  for (size_t i : {0, 1}) {
-    row.derived(16 + int(i), [&] {
-      return s.hasLeader_ ? s.fromPlane(leader(s.sector())[i]) : i ? s.xLine2_ : s.xLine1_;
-    });
-  }
+  const auto leaderEnd = [&](size_t i) { return s.fromPlane(leader(s.sector())[i]); };
+  row.derived(16, [&] { return s.hasLeader_ ? leaderEnd(0) : s.xLine1_; });
+  row.derived(17, [&] { return s.hasLeader_ ? leaderEnd(1) : s.xLine2_; });
 }
 OdResult OdDbArcDimension::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
