@@ -315,6 +315,7 @@ OdResult mark(OdDbObject* object, bool on) {
 
 void removeAllScales(OdDbEntity& entity) {
   entity.assertWriteEnabled();
+  if (auto* settings = dynamic_cast<DimensionSettings*>(&entity)) settings->setDimscale(settings->dimscale());
   if (entity.xData(annotativeData).size()) setMark(&entity, {{1001, annotativeData}});
   if (const auto dictionary = open<OdDbDictionary>(entity.extensionDictionary(), OdDb::kForWrite))
     dictionary->eraseAt(managerKey);
@@ -780,6 +781,11 @@ class AnnotationScales final : public ScaleRepresentations {
   void ignoreChanges(const OdDbEntity& entity) const override { pendingScaleUpdates().ignoreChanges(entity); }
 };
 
+template <class Kind>
+void giveSize(OdDbEntity& entity, double size) {
+  if (auto* own = castTo<Kind>(&entity); own && !(own->dimscale() > 0)) own->setAnnotationSize(size);
+}
+
 // Other programs store dimensions without the size that results from the annotation scale.
 void completeSizes(OdDbDatabase* database) {
   const OnlyThisScale alone;
@@ -790,8 +796,10 @@ void completeSizes(OdDbDatabase* database) {
     const Scales scales(entity.get());
     if (scales.all.empty()) continue;
     const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (auto* settings = dynamic_cast<DimensionSettings*>(changed.get()); settings && !(settings->dimscale() > 0))
-      settings->setDimscale(resizing({}, scales.shown()));
+    const double size = resizing({}, scales.shown());
+    giveSize<OdDbDimension>(*changed, size);
+    giveSize<OdDbLeader>(*changed, size);
+    giveSize<OdDbFcf>(*changed, size);
   }
 }
 

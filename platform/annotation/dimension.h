@@ -101,6 +101,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
   void matchProperties(const OdDbEntity& source, uint32_t flags) override;
   void regenerate() override;
+  void setAnnotationSize(double size);  // parts from the file already have it
   void copiedFrom(const OdDbObject& source) override;
 
   OdResBufList xData(const OdString& application = {}) const override;
@@ -214,9 +215,10 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
 
   OwnBlock block_;
   bool isStale_ = true;       // the parts have to be regenerated
-  bool isAsRead_ = false;     // the parts are still those from the file
   bool isBeingRead_ = false;  // blocks and styles may not have been read yet
   bool styleChanged_ = false;
+  OdDbObjectId layerAsRead_;  // the dimension's own, while its parts are still those from the file; otherwise null
   double measurementRead_ = 0;
+  OdGeVector3d offsetRead_;  // from the parts in the file to the dimension: copies may share the look of their original
   mutable std::shared_ptr<const DimensionPicture> picture_;
 };

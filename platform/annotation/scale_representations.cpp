@@ -192,15 +192,14 @@ OdResBufList attributeLook(const OdDbEntity& entity) {
 
 OdResBufList mtextLook(const OdDbEntity& entity) {
   const auto& text = static_cast<const OdDbMText&>(entity);
-  int columns = 0;
+  const int columns = text.storedColumnType();
   bool automatic = false;
-  text.getColumnType(columns);
   text.getColumnAutoHeight(automatic);
   OdResBufList look{
       {70, int(text.attachment())}, group(10, text.direction()), group(11, text.location()), {40, text.width()},
       {41, text.height()},          {42, text.actualWidth()},    {43, text.actualHeight()},  {71, columns}};
   if (columns) {
-    const OdDbMText::Columns& c = text.columns();
+    const OdDbMText::Columns c = text.storedColumns();
     look.insert(look.end(), {{72, c.count}, {44, c.width}, {45, c.gutter}, {73, automatic}, {74, c.reversed}});
     if (columns == OdDbMText::kDynamicColumns && !automatic) {
       for (double height : c.heights) look.push_back({46, height});

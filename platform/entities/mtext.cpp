@@ -58,6 +58,12 @@ OdResult OdDbMText::setColumns(const Columns& columns) {
   return columns.count >= 0 && columns.width >= 0 ? change(columns_, columns) : eInvalidInput;
 }
 OdResult OdDbMText::setShowBorders(bool on) { return change(frame_, on); }
+OdDbMText::Columns OdDbMText::storedColumns() const {
+  Columns columns = columns_;
+  if (columns.count == 1) columns.width = width_;
+  return columns;
+}
+
 std::vector<OdString> OdDbMText::columnContents() const {
   return partsOfText(textHeight_, contents_, layout()->columnBegins);
 }
@@ -87,7 +93,7 @@ double OdDbMText::rotation() const { return reduceAngle(ecsAngle(direction_, nor
 OdResult OdDbMText::setRotation(double angle) { return change(direction_, ecsDirection(angle, normal_)); }
 
 OdResult OdDbMText::getColumnType(int& type) const {
-  type = columnType_;
+  type = columns_.count == 1 ? kNoColumns : columnType_;
   return eOk;
 }
 OdResult OdDbMText::getColumnAutoHeight(bool& on) const {
@@ -493,20 +499,21 @@ void OdDbMText::writeFields(OdDbDxfFiler& filer) const {
 
 // Columns are written as an embedded object inside this one.
 void OdDbMText::writeColumns(OdDbDxfFiler& filer) const {
+  const Columns columns = storedColumns();
   filer.wrString(101, L"Embedded Object");
   filer.wrInt16(70, 1);
   filer.wrVector3d(10, direction_);
   filer.wrPoint3d(11, location_);
-  filer.wrDouble(40, columns_.count ? columns_.count * (columns_.width + columns_.gutter) - columns_.gutter : width_);
+  filer.wrDouble(40, columns.count ? columns.count * (columns.width + columns.gutter) - columns.gutter : width_);
   filer.wrDouble(41, definedHeight_);
   writeRoom(filer);
   filer.wrInt16(71, columnType_);
-  filer.wrInt16(72, std::max(columns_.count, int(columns_.heights.size())));
-  filer.wrDouble(44, columns_.width);
-  filer.wrDouble(45, columns_.gutter);
+  filer.wrInt16(72, std::max(columns.count, int(columns.heights.size())));
+  filer.wrDouble(44, columns.width);
+  filer.wrDouble(45, columns.gutter);
   filer.wrInt16(73, columnAutoHeight_);
-  filer.wrInt16(74, columns_.reversed);
-  for (double height : columns_.heights) filer.wrDouble(46, height);
+  filer.wrInt16(74, columns.reversed);
+  for (double height : columns.heights) filer.wrDouble(46, height);
 }
 
 void OdDbMText::readColumns(OdDbDxfFiler& filer) {
@@ -541,7 +548,7 @@ void OdDbMText::readColumns(OdDbDxfFiler& filer) {
         filer.rdString();
     }
   }
-  if (columns_.width <= 0 || columns_.count == 1) columnType_ = kNoColumns;
+  if (columns_.width <= 0) columnType_ = kNoColumns;
   layout_.reset();
 }
 

@@ -84,6 +84,9 @@ class OdDbMText : public OdDbEntity {
   // Text of each column as laid out, starting with the format codes in force there.
   std::vector<OdString> columnContents() const;
   OdResult setColumns(const Columns& columns);
+  // In files a single column has a type and a width, too: other programs may let the text grow into further ones.
+  int storedColumnType() const { return columnType_; }
+  Columns storedColumns() const;
   OdResult getColumnType(int& type) const;
   OdResult setColumnType(int type);
   OdResult getColumnAutoHeight(bool& on) const;

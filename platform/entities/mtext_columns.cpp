@@ -65,7 +65,7 @@ void join(OdDbMText& text, OdResBufList data) {
   const OdResBufList info = takeRun(data, infoMark), others = takeRun(data, columnsMark),
                      height = takeRun(data, heightMark);
   for (const OdResBuf& item : height) {
-    if (item.type == 1040) text.setHeight(std::max(item.real(), 0.0));
+    if (item.type == 1040 && !text.height()) text.setHeight(std::max(item.real(), 0.0));
   }
   if (!info.empty()) {
     int type = 0;
@@ -82,7 +82,7 @@ void join(OdDbMText& text, OdResBufList data) {
     }
     const FieldGuard sameText(text);
     text.setContents(wholeText(text.textHeight(), parts));
-    if (columns.width > 0 && columns.count != 1) {
+    if (columns.width > 0) {
       text.setColumns(columns);
       text.setColumnType(type);
       text.setColumnAutoHeight(isAutomatic);
@@ -119,15 +119,12 @@ const AtStart isSet([] { addDefaultContents(joinAll); });
 std::vector<std::unique_ptr<OdDbObject>> columnsApart(const OdDbObject& object, uint64_t nextHandle) {
   std::vector<std::unique_ptr<OdDbObject>> texts;
   const auto* whole = castTo<OdDbMText>(&object);
-  int type = 0;
-  bool isAutomatic = false;
-  if (whole) {
-    whole->getColumnType(type);
-    whole->getColumnAutoHeight(isAutomatic);
-  }
-  if (!type || whole->columns().width <= 0 || whole->columns().count == 1) return texts;
+  const int type = whole ? whole->storedColumnType() : 0;
+  const OdDbMText::Columns columns = whole ? whole->storedColumns() : OdDbMText::Columns();
+  if (!type || columns.width <= 0) return texts;
 
-  const OdDbMText::Columns& columns = whole->columns();
+  bool isAutomatic = false;
+  whole->getColumnAutoHeight(isAutomatic);
   const std::vector<OdString> parts = whole->columnContents();
   const int count = std::max(columns.count, int(parts.size()));
   OdResBufList info = {{1070, 75}, {1070, type},          {1070, 79}, {1070, int(isAutomatic)},
@@ -158,7 +155,7 @@ std::vector<std::unique_ptr<OdDbObject>> columnsApart(const OdDbObject& object, 
   data = whole->xData(application);
   if (data.empty()) data = {{1001, application}};
   addRun(data, infoMark, info);
-  addRun(data, columnsMark, others);
+  if (count > 1) addRun(data, columnsMark, others);
   if (whole->height() > 0) addRun(data, heightMark, {{1070, 46}, {1040, whole->height()}});
   texts.front()->setXData(data);
   return texts;

@@ -206,6 +206,51 @@ TEST_F(Annotative, GoesAlongWithWhatOtherProgramsMoved) {
   removeFile(path);
 }
 
+// These store a DIMSCALE of 0, and the parts at the current scale.
+TEST_F(Annotative, DimensionsStayAsOtherProgramsDrewThem) {
+  OdDbObjectId id;
+  {
+    auto made = std::make_unique<OdDbRotatedDimension>();
+    made->setDatabaseDefaults(&drawing);
+    made->setXLine2Point({1000, 0, 0});
+    made->setDimLinePoint({0, 500, 0});
+    const auto dimension =
+        open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(made));
+    sizes->setAnnotative(dimension.get(), true);
+    id = dimension->objectId();
+  }
+  const OdString path = makeTemporaryFile(L"dxf");
+  std::string file;
+  ASSERT_EQ(drawing.dxfOut(path, 16, OdDb::k2018), eOk);
+  ASSERT_TRUE(readFile(path, file));
+  file.replace(file.find("\n50.0", file.find("DSTYLE")), 5, "\n0.0");
+  file.replace(file.find("1000", file.find("AcDbMText")), 4, "1999");
+  ASSERT_TRUE(writeFile(path, file));
+  OdDbDatabase back(false);
+  ASSERT_EQ(back.dxfIn(path), eOk);
+  removeFile(path);
+
+  const auto dimension = open<OdDbDimension>(back.getOdDbObjectId(id.handle()), OdDb::kForWrite);
+  const auto hasTheirText = [&] {
+    OdDbEntityArray parts;
+    dimension->explode(parts);
+    return std::ranges::any_of(parts, [](const auto& part) {
+      const auto* text = castTo<OdDbMText>(part.get());
+      return text && text->contents().find(L"1999") != OdString::npos;
+    });
+  };
+  const auto sizeInFile = [&] {
+    const OdResBufList data = dimension->xData(L"ACAD");
+    const auto value = std::ranges::find(data, OdResBuf{1070, 40}) + 1;
+    return value < data.end() ? value->real() : -1;
+  };
+  EXPECT_TRUE(hasTheirText());
+  EXPECT_EQ(dimension->dimscale(), 50);
+  EXPECT_EQ(sizeInFile(), 0);
+  query<OdDbAnnotativeObjectPE>(dimension.get())->setAnnotative(dimension.get(), false);
+  EXPECT_EQ(sizeInFile(), 50);
+}
+
 TEST_F(Annotative, StylesCarryAMark) {
   auto style = open<OdDbTextStyleTableRecord>(drawing.textstyle(), OdDb::kForWrite);
   auto* orientation = query<OdDbPaperOrientationPE>(style.get());

@@ -12,6 +12,7 @@
 #include "database/files/drawing_files.h"
 #include "database/files/dwg_class_layouts.h"
 #include "database/files/dwg_file.h"
+#include "database/files/page_compression.h"
 #include "database/styles/layer_record.h"
 #include "runner/object_line.h"
 #include "solids/solid3d.h"
@@ -141,3 +142,11 @@ TEST_P(DwgVersions, KeepLockedAttributes) {
 }
 
 INSTANTIATE_TEST_SUITE_P(All, DwgVersions, testing::ValuesIn(versions));
+
+// As in files of version 2007 from other programs.
+TEST(DwgPages, DifferInSize) {
+  const std::string_view pages[] = {"one", "longer", "?"};
+  constexpr size_t borders[] = {0, 3, 9, 11};
+  const RawBytes all = joinPages(borders, [&](size_t i, char* out, size_t room) { return pages[i].copy(out, room); });
+  EXPECT_EQ(std::string_view(all), std::string_view("onelonger?\0", 11));
+}

@@ -18,6 +18,7 @@ struct TextColumns : DrawingTest {
     text->setColumns(columns);
     text->setColumnType(type);
     text->setHeight(height);
+    text->setWidth(columns.width);
     text->setColumnAutoHeight(type == OdDbMText::kDynamicColumns && columns.heights.empty());
     id = add(std::move(text));
   }
@@ -31,12 +32,10 @@ struct TextColumns : DrawingTest {
     const auto again = open<OdDbMText>(back.getOdDbObjectId(id.handle()));
     ASSERT_TRUE(again);
     EXPECT_EQ(again->contents(), text->contents());
-    EXPECT_TRUE(again->columns() == text->columns());
+    EXPECT_TRUE(again->storedColumns() == text->storedColumns());
+    EXPECT_EQ(again->storedColumnType(), text->storedColumnType());
     EXPECT_DOUBLE_EQ(again->height(), text->height());
     EXPECT_DOUBLE_EQ(again->actualWidth(), text->actualWidth());
-    int type = 0;
-    again->getColumnType(type);
-    EXPECT_NE(type, 0);
     EXPECT_TRUE(again->xData().empty());
   }
 };
@@ -54,6 +53,7 @@ TEST_F(TextColumns, StayInEveryVersion) {
        OdDbMText::kDynamicColumns,
        {0, 15, 1, {}, false},
        5},
+      {L"may grow in other programs", OdDbMText::kDynamicColumns, {1, 40, 3, {0}, false}, 0},
       {L"left\\Nmiddle \\}\\Nright", OdDbMText::kDynamicColumns, {3, 20, 2, {8, 4, 0}, false}, 0},
   };
   for (const auto& each : cases) {

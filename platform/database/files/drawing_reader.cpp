@@ -22,6 +22,7 @@
 #include "database/files/read_ahead.h"
 #include "database/files/repair_structure.h"
 #include "database/files/setting_text.h"
+#include "database/follow_up.h"
 #include "database/group.h"
 #include "database/insertion_units.h"
 #include "database/named_tables.h"
@@ -241,6 +242,7 @@ OdResult DrawingReader::read() {
   for (const auto& [name, id] : database_.getGroupDictionary()->entries()) {
     if (auto group = open<OdDbGroup>(id)) group->watchMembers();
   }
+  exchangeFollowers(database_, {});  // completing an object moves none that depends on it
   reportProblem();
   return eOk;
 }

@@ -389,7 +389,7 @@ void DrawingWriter::block(const OdDbBlockTableRecord& record) {
   blockEdge("BLOCK", "AcDbBlockBegin", record);
   int flags = 0;
   if (record.isAnonymous()) flags |= kAnonymous;
-  if (record.hasAttributeDefinitions()) flags |= kHasAttributes;
+  if (record.hasAttributeDefinitions() && !record.isLayout()) flags |= kHasAttributes;
   if (record.isFromExternalReference()) flags |= kExternal;
   if (record.isFromOverlayReference()) flags |= kOverlaid;
   if (record.getName().find(L'|') != OdString::npos) flags |= kDependent | kResolved;

@@ -325,7 +325,9 @@ RawBytes sectionOf(std::string_view file, std::string_view name, PageSums* sums)
                        numberAt(file, page + sumAt, 4) ^ mask});
     }
     std::atomic<int> damaged = 0;
-    RawBytes all = joinPages(pages.size(), size, pageSize, [&](size_t i, char* out, size_t room) {
+    std::vector<size_t> borders(pages.size() + 1);
+    for (size_t i = 0; i < borders.size(); ++i) borders[i] = std::min(i * pageSize, size);
+    RawBytes all = joinPages(borders, [&](size_t i, char* out, size_t room) {
       damaged += checksum(pages[i].data, 0) != pages[i].sum;
       return isPacked ? decompressPage(pages[i].data, out, room) : pages[i].data.copy(out, room);
     });

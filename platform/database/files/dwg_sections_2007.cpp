@@ -310,19 +310,19 @@ RawBytes sectionOf2007(std::string_view file, std::string_view name) {
       if (own == name && page.size() == pageHead / 8) pages.push_back(std::move(page));
     }
     if (own != name) continue;
-    for (std::vector<uint64_t>& page : pages) page[2] = places[page[2]];
-    // Other programs write pages of different sizes.
-    RawBytes joined(size);
-    std::fill_n(joined.data(), size, '\0');
-    onThreads(pages.size(), 1, [&](size_t i, size_t end) {
-      for (; i < end; ++i) {
-        const size_t begin = std::min(pages[i][0], size), whole = pages[i][3], packedSize = pages[i][4];
-        const size_t count = blocksFor(roundUp(packedSize, 8), PageKind2007::kData);
-        decompressPage2007(withoutParities(from(pages[i][2]), count, packedSize, PageKind2007::kData), whole)
-            .copy(joined.data() + begin, size - begin);
-      }
+    std::ranges::sort(pages);  // by their places in the section: they differ in size
+    std::vector<size_t> borders;
+    for (std::vector<uint64_t>& page : pages) {
+      borders.push_back(std::min(page[0], size));
+      page[2] = places[page[2]];
+    }
+    borders.push_back(pages.empty() ? 0 : std::min(pages.back()[0] + pages.back()[3], size));
+    return joinPages(borders, [&](size_t i, char* out, size_t room) {
+      const size_t whole = pages[i][3], packedSize = pages[i][4];
+      const size_t count = blocksFor(roundUp(packedSize, 8), PageKind2007::kData);
+      return decompressPage2007(withoutParities(from(pages[i][2]), count, packedSize, PageKind2007::kData), whole)
+          .copy(out, room);
     });
-    return joined;
   }
   return {};
 }

@@ -135,14 +135,14 @@ RawBytes::RawBytes(size_t size) : size_(size) {
   bytes_ = std::make_unique_for_overwrite<char[]>(size);
 }
 
-RawBytes joinPages(size_t count, size_t size, size_t pageSize, const FillPage& fill) {
-  pageSize = std::min(pageSize, size);
-  RawBytes all(std::min(size, count * pageSize));
-  onThreads(count, pagesAtOnce, [&](size_t i, size_t end) {
-    for (; i < end && i * pageSize < all.size(); ++i) {
-      char* const to = all.data() + i * pageSize;
-      const size_t room = std::min(pageSize, all.size() - i * pageSize), filled = fill(i, to, room);
-      std::fill(to + filled, to + room, '\0');
+RawBytes joinPages(std::span<const size_t> borders, const FillPage& fill) {
+  RawBytes all(borders.back());
+  std::fill_n(all.data(), borders.front(), '\0');
+  onThreads(borders.size() - 1, pagesAtOnce, [&](size_t i, size_t end) {
+    for (; i < end; ++i) {
+      char* const to = all.data() + borders[i];
+      const size_t room = borders[i + 1] - borders[i];
+      if (room) std::fill(to + fill(i, to, room), to + room, '\0');
     }
   });
   return all;

@@ -2,6 +2,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <span>
 #include <string>
 
 std::string compressPage(std::string_view page);
@@ -26,5 +27,6 @@ class RawBytes {
 
 // Writes a decompressed page, of which there is room for so many bytes. Returns their number.
 using FillPage = std::function<size_t(size_t page, char* out, size_t room)>;
-// Joins decompressed pages, on several threads. Missing data are zeros.
-RawBytes joinPages(size_t count, size_t size, size_t pageSize, const FillPage& fill);
+// Joins decompressed pages, on several threads. `borders`: where each begins, ascending, and where the last one ends.
+// Missing data are zeros.
+RawBytes joinPages(std::span<const size_t> borders, const FillPage& fill);

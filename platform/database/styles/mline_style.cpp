@@ -89,7 +89,10 @@ OdResult OdDbMlineStyle::removeElementAt(int i) {
 
 template <class Self, class Row>
 void OdDbMlineStyle::storedValues(Self& s, const Row& row) {
-  row.derived(2, [&] { return s.name(); });
+  row.derived(2, [&] {  // some programs write it in capitals, but not in the dictionary
+    const OdString name = s.name();
+    return equalNoCase(name, s.name_) ? s.name_ : name;
+  });
   row.alsoRead(2, s.name_);
   row(70, s.flags_);
   row(3, s.description_);
