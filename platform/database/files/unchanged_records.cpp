@@ -80,12 +80,12 @@ std::map<std::string, uint64_t> UnchangedRecords::entriesOf(uint64_t dictionary)
   if (object == DwgFile::none) return entries;
   const DwgFrame frame = file_.frameOf(object);
   const DwgFileType& type = file_.typeOf(frame.type);
-  if (!frame.isWhole || !type.fields || !type.type.ends_with("DICTIONARY")) return entries;
+  if (!frame.isWhole || !type.isReadable() || !type.type.ends_with("DICTIONARY")) return entries;
   std::vector<DxfItem> items;
   GroupList groups(items);
   DwgSource source = file_.source(frame, groups);
   readDwgHead(file_, frame, source);
-  type.fields->read(source);
+  type.read(source);
   std::string name;
   for (const DxfItem& item : items) {
     if (item.group == 3) name = textOf(item);
