@@ -1,0 +1,16 @@
+// The area that loops fill together: what lies in an odd number of them.
+#pragma once
+#include "boundary/loop.h"
+#include "geometry/boolean_loop.h"
+
+class FilledArea {
+ public:
+  void add(const HatchLoopInfo& loop, const OdGeVector3d& normal);  // texts are ignored
+  OdGeLocation locate(OdGePoint2d point) const;
+  // Whether any part of the edges lies there.
+  bool hasPart(const HatchLoopInfo::Curves& edges, OdGeLocation where) const;
+
+ private:
+  std::vector<OdGeBooleanLoop> loops_;
+  HatchLoopInfo::Curves edges_;
+};
