@@ -6,6 +6,7 @@
 class FilledArea {
  public:
   void add(const HatchLoopInfo& loop, const OdGeVector3d& normal);  // texts are ignored
+  bool isEmpty() const { return loops_.empty(); }
   OdGeLocation locate(OdGePoint2d point) const;
   // Whether any part of the edges lies there.
   bool hasPart(const HatchLoopInfo::Curves& edges, OdGeLocation where) const;
