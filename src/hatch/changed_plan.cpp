@@ -188,19 +188,24 @@ bool ChangedPlan::hasLostSide(const OdGeHatchLoop& room) const {
   });
 }
 
-const OdGeHatchLoop* ChangedPlan::find(int room, const std::set<int>& together, const IsTaken& isTaken) {
+ChangedPlan::Match ChangedPlan::matchOf(int room) {
   constexpr size_t readings = 3;  // stayed where possible, moved, mirrored
   constexpr double tolerance = 1e-6;
-  const auto likeness = [&](size_t number) { return reading(number).matches[size_t(room)].likeness; };
-  size_t best = 0;
-  for (size_t i = 1; i < readings && likeness(best) < 1 - tolerance; ++i)
-    if (likeness(i) > likeness(best) + tolerance) best = i;
-  const std::vector<Match>& matches = reading(best).matches;
-  const int found = matches[size_t(room)].room;
-  for (int i = 0; i < int(matches.size()); ++i) {
-    if (i == room || matches[size_t(i)].room != found || together.contains(i)) continue;
-    const OdGeHatchLoop& other = roomsBefore_[i];
-    if (isTaken(other) || (matches[size_t(i)].part > 0.5 && !hasLostSide(other))) return nullptr;
+  Match best;
+  for (size_t i = 0; i < readings && best.likeness < 1 - tolerance; ++i) {
+    const Match& match = reading(i).matches[size_t(room)];
+    if (match.likeness > best.likeness + tolerance) best = match;
+  }
+  return best;
+}
+
+const OdGeHatchLoop* ChangedPlan::find(int room, const std::set<int>& together, const IsTaken& isTaken) {
+  const int found = matchOf(room).room;
+  for (int i = 0; i < roomsBefore_.length(); ++i) {
+    if (i == room || together.contains(i)) continue;
+    const Match match = matchOf(i);
+    if (match.room != found) continue;
+    if (isTaken(roomsBefore_[i]) || (match.part > 0.5 && !hasLostSide(roomsBefore_[i]))) return nullptr;
   }
   return found < 0 ? nullptr : &roomsNow_[size_t(found)];
 }

@@ -55,6 +55,7 @@ class ChangedPlan {
   using IsMirrored = std::function<bool(int source)>;
 
   const Reading& reading(size_t number);
+  Match matchOf(int room);
   std::vector<Origin> origins(bool mayHaveStayed) const;
   Origin originAt(const OdGeCurve2d& edge) const;
   static Sides sidesOf(const OdGeHatchLoop& room, const SideOf& sideOf, const IsMirrored& isMirrored);
