@@ -159,7 +159,7 @@ std::vector<ChangedPlan::Match> ChangedPlan::match(const std::vector<Origin>& or
       if (there == now.end()) continue;
       for (const auto& [candidate, partNow] : there->second) {
         common[candidate].length += std::min(part, partNow);
-        common[candidate].kept += part;
+        if (side.second == -1) common[candidate].kept += 3 * part;
       }
     }
     Match& best = matches.emplace_back();
@@ -200,14 +200,16 @@ ChangedPlan::Match ChangedPlan::matchOf(int room) {
 }
 
 const OdGeHatchLoop* ChangedPlan::find(int room, const std::set<int>& together, const IsTaken& isTaken) {
-  const int found = matchOf(room).room;
+  constexpr double least = 0.4;  // a room that was moved beside the walls that go on has only kept those
+  const Match best = matchOf(room);
+  if (best.part < least) return nullptr;
   for (int i = 0; i < roomsBefore_.length(); ++i) {
     if (i == room || together.contains(i)) continue;
     const Match match = matchOf(i);
-    if (match.room != found) continue;
+    if (match.room != best.room) continue;
     if (isTaken(roomsBefore_[i]) || (match.part > 0.5 && !hasLostSide(roomsBefore_[i]))) return nullptr;
   }
-  return found < 0 ? nullptr : &roomsNow_[size_t(found)];
+  return &roomsNow_[size_t(best.room)];
 }
 
 bool ChangedPlan::hasOpened(const std::function<bool(OdGePoint2d)>& isInArea) const {

@@ -41,7 +41,7 @@ class ChangedPlan {
   };
   struct Match {
     int room = -1;
-    double likeness = 0, part = 0;  // part: how much of its sides the former room still has
+    double likeness = 0, part = 0;  // part: how much of its sides the former room has kept
   };
   // The same objects may have got where they are in several ways.
   struct Reading {
