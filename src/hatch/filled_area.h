@@ -14,4 +14,6 @@ class FilledArea {
  private:
   std::vector<OdGeBooleanLoop> loops_;
   HatchLoopInfo::Curves edges_;
+  mutable EdgeTree loopTree_, edgeTree_;  // built by the first query, as there may be thousands
+  mutable size_t indexed_ = 0;            // how many loops they contain
 };
