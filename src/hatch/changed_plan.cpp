@@ -35,10 +35,10 @@ double areaWithin(const OdGeHatchBuilder& builder, size_t from, size_t to) {
 
 }  // namespace
 
-void ChangedPlan::add(OdDbObjectId id, const OdDbEntity* before, const OdDbEntity* now) {
+void ChangedPlan::add(OdDbObjectId id, const OdDbEntity* before, const OdDbEntity* now, const OdGeMatrix3d* toWorld) {
   objects_.push_back({before_.hatchBuilder()->edgeCount(), now_.hatchBuilder()->edgeCount(), before != now});
-  if (before) before_.addEntity(*before, id);
-  if (now) now_.addEntity(*now, id);
+  if (before) before_.addEntity(*before, id, toWorld);
+  if (now) now_.addEntity(*now, id, toWorld);
 }
 
 void ChangedPlan::evaluate() {

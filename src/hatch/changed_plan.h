@@ -15,7 +15,7 @@ class ChangedPlan {
   // Both builders have to be prepared. They get the objects as they were and as they are.
   ChangedPlan(CKvBoundLoopBuilder& before, CKvBoundLoopBuilder& now) : before_(before), now_(now) {}
   // Null: it wasn't there, or is gone. An object that hasn't changed is passed twice.
-  void add(OdDbObjectId id, const OdDbEntity* before, const OdDbEntity* now);
+  void add(OdDbObjectId id, const OdDbEntity* before, const OdDbEntity* now, const OdGeMatrix3d* toWorld = nullptr);
   void evaluate();
 
   const OdArray<OdGeHatchLoop>& roomsBefore() const { return roomsBefore_; }
