@@ -544,6 +544,10 @@ OdResult OdDbAssocArrayActionBody::layOut(const std::vector<ItemPlace>& places) 
   builtRows_ = array->rowCount();
   builtAt_ = reference->blockTransform();
   reference->recordGraphicsModified();
+  const OdDbObjectId changed = reference->blockTableRecord();
+  reference.close();
+  block.close();
+  contentsChanged(changed);
   return eOk;
 }
 

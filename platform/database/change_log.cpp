@@ -112,9 +112,7 @@ std::vector<OdDbStub*> ChangeLog::changedInStep() const {
   std::vector<OdDbStub*> changed;
   for (size_t i = stepBegin_; i < entries_.size(); ++i) {
     const auto* other = std::get_if<Entry::Other>(&entries_[i].change);
-    const bool isState = std::holds_alternative<Entry::State>(entries_[i].change);
-    if (isState || entries_[i].isAppended() || (other && dynamic_cast<const HandOver*>(other->get())))
-      changed.push_back(entries_[i].slot);
+    if (!other || dynamic_cast<const HandOver*>(other->get())) changed.push_back(entries_[i].slot);
   }
   return changed;
 }

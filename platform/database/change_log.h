@@ -48,7 +48,8 @@ class ChangeLog {
   // State of the object before the current step, or before its last nested step ended. Null if it is unknown or the
   // object is unchanged since.
   const OdDbObject* beforeStep(const OdDbStub* slot);
-  std::vector<OdDbStub*> changedInStep() const;  // since that point, including new objects; may contain duplicates
+  // Since that point, including new, erased and restored objects; may contain duplicates.
+  std::vector<OdDbStub*> changedInStep() const;
   // Handles only increase, so every object with a higher one was created in the current step.
   bool isOfThisStep(const OdDbStub* slot) const {
     return !firstHandles_.empty() && slot->handle >= firstHandles_.back();

@@ -27,4 +27,4 @@ void whenFollowed(void (*action)());                                     // call
 // For followers: the object before the command. Null if it is unchanged or undo isn't recorded.
 const OdDbObject* objectBeforeCommand(OdDbObjectId id);
 bool isNewInCommand(OdDbObjectId id);
-OdDbObjectIdArray changedInCommand(const OdDbDatabase& drawing);  // or created; without erased objects
+OdDbObjectIdArray changedInCommand(const OdDbDatabase& drawing);  // created or restored; without erased objects

@@ -67,6 +67,7 @@ Arrangement::Arrangement(const std::vector<DrawnEdge>& edges, double weldDistanc
   std::vector<int> known(std::bit_ceil(2 * edges.size() + 1), -1);  // open-addressing hash table of source indices
   for (const DrawnEdge& edge : edges) {
     addSource(*edge.curve, edge.tag);
+    sources_.back().number = int(&edge - edges.data());
     if (edge.loop >= 0) sources_.back().loops.push_back(edge.loop);
     const PlanarShape shape = shapeOf(sources_.back());
     if (shape.kind == PlanarShape::nurbs) continue;
@@ -891,6 +892,7 @@ OdGeHatchLoop Arrangement::drawnAlong(const std::vector<int>& halves) const {
     const Source& source = sources_[piece.source];
     loop.edges.append(curveOf(piece));
     loop.tags.append(source.tag);
+    loop.sources.append(source.number);
     if (piece.source >= firstGap_) loop.widestGap = std::max(loop.widestGap, source.ends[0].distanceTo(source.ends[1]));
   }
   return loop;

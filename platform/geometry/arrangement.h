@@ -40,6 +40,7 @@ class Arrangement {
     int curve;               // index in curves_, or -1 for a segment
     bool isPoint;            // too short to be split: both ends become one vertex
     std::vector<int> loops;  // all loops that use this edge
+    int number = -1;         // in the order in which edges were given; -1 if it closes a gap
   };
   struct Curve {
     OdGeCurve2dPtr curve;

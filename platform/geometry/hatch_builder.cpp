@@ -128,6 +128,7 @@ void OdGeHatchBuilder::addLoop(OdArray<OdGeCurve2dPtr> curves) {
 void OdGeHatchBuilder::setSlack(double slack) { contents_->slack = slack; }
 
 size_t OdGeHatchBuilder::edgeCount() const { return contents_->edges.size(); }
+const OdGeCurve2d& OdGeHatchBuilder::edge(size_t i) const { return *contents_->edges[i].curve; }
 
 void OdGeHatchBuilder::getGeoExtents(OdGePoint2d& min, OdGePoint2d& max) const {
   OdGeExtents2d box = contents_->extents();

@@ -44,6 +44,7 @@ class OdGeHatchBuilder {
   void setSlack(double slack);
 
   size_t edgeCount() const;
+  const OdGeCurve2d& edge(size_t i) const;  // in the order in which they were added
   // Extends the box by all edges; unbounded ones only by their base point.
   void getGeoExtents(OdGePoint2d& min, OdGePoint2d& max) const;
 

@@ -4,6 +4,7 @@ void OdGeHatchLoop::reverse() {
   for (auto& edge : edges) edge->reverseParam();
   edges.reverse();
   tags.reverse();
+  sources.reverse();
 }
 
 static OdGePoint2d startOf(const OdGeCurve2dPtr& edge) { return edge->evalPoint(edge->getInterval().lowerBound()); }
@@ -22,4 +23,5 @@ void OdGeHatchLoop::putInOrder(double weldDistance) {
   }
   std::rotate(edges.begin(), edges.begin() + first, edges.end());
   std::rotate(tags.begin(), tags.begin() + first, tags.end());
+  if (!sources.isEmpty()) std::rotate(sources.begin(), sources.begin() + first, sources.end());
 }

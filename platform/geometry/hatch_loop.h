@@ -12,6 +12,8 @@ struct OdGeHatchLoop {
   int level = 0;               // nesting depth: 0 outer contour, 1 island, 2 and more further inside
   bool closed = true;
   double widestGap = 0;  // of the gaps that were closed in a cell's contour; 0 for chains
+  // By edge of a cell's contour: which of the edges that were added it is a part of. -1 for those that close gaps.
+  OdArray<int> sources{};
 
   void reverse();
   // Normalises a closed loop: counter-clockwise, beginning with the edge that has the lowest start point (x, then y).

@@ -163,15 +163,15 @@ HostStatus CKvBreakCmd::breakObject() {
   return status;
 }
 
-// Disassociates hatches, whose boundary will have a gap, and angular dimensions of old polylines. Has to be called
+// Disassociates hatches whose boundary will have a gap, and angular dimensions of old polylines. Has to be called
 // before the change, as they would react to it.
-void releaseFollowers(OdDbObjectId broken) {
+void releaseFollowers(OdDbObjectId broken, bool hasGap) {
   OdDbObjectIdArray hatches, angles;
   {
     auto curve = open<OdDbCurve>(broken);
     const bool isOldPolyline = castTo<OdDb2dPolyline>(curve.get()) || castTo<OdDb3dPolyline>(curve.get());
     for (OdDbObjectId id : curve->persistentReactors()) {
-      if (id.objectClass() == OdDbHatch::desc()) hatches.append(id);
+      if (hasGap && id.objectClass() == OdDbHatch::desc()) hatches.append(id);
       auto association = isOldPolyline ? open<OdDbDimAssoc>(id) : Opened<OdDbDimAssoc>();
       if (association && open<AngularDimension>(association->dimObjId())) angles.append(id);
     }
@@ -201,7 +201,7 @@ HostStatus CKvBreakCmd::breakCurve() {
     return curve && curve->erase() == eOk ? RTNORM : RTFAIL;
   }
   if (plan->removed >= 0 && plan->removed < pieces.length()) pieces.removeAt(size_t(plan->removed));
-  releaseFollowers(id_);
+  releaseFollowers(id_, plan->removed != BreakPlan::kNoPiece);
   if (replaceByPieces(id_, std::move(pieces)).isEmpty()) {
     refuse(cantBreak);
     return RTFAIL;
