@@ -23,8 +23,7 @@ class OdDbStub {
     kListed = 512,         // by the class of its first object
     kRelisted = 1024,      // it has had another one
     kHighlighted = 2048,   // stands out on the screen as a whole
-    kTemporary = 4096,     // files leave it out
-    kNumberedHere = 8192,  // the file that was read has no handle for it, or none that can be kept
+    kNumberedHere = 4096,  // the file that was read has no handle for it, or none that can be kept
   };
   bool is(int flags) const { return flags_ & flags; }
   void set(int flags, bool on = true) {

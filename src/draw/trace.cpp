@@ -3,6 +3,7 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "database/undoable_state.h"
 #include "drag/drawn_preview.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
@@ -133,6 +134,7 @@ int CKvTraceCmd::execute() {
   lmutads::setVar(L"ELEVATION", start.z);
   chain_.points.append(kvdbUcs2Wcs(start));
   for (;;) {
+    markFinished();
     CKvTraceCmdJig jig(chain_);
     const int status = jig.drag();
     const size_t segments = chain_.points.size() - 1;

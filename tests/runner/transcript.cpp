@@ -24,6 +24,7 @@
 #include "editor/session.h"
 #include "foreign_ids.h"
 #include "host/drawings.h"
+#include "host/host_commands.h"
 #include "host/lines.h"
 #include "object_line.h"
 #include "services/folders.h"
@@ -243,6 +244,9 @@ class Transcript {
         ++at_;
       } else if (line == "--window") {
         setRunMode(RunMode::kWindow);
+        ++at_;
+      } else if (line == "--save") {
+        if (saveDuringCommand().empty()) throw Difference{at_, "  It has no file of its own.\n"};
         ++at_;
       } else if (line == "--reopen") {
         reopens_ = true;
