@@ -27,6 +27,7 @@
 #include "host/host_commands.h"
 #include "host/lines.h"
 #include "object_line.h"
+#include "saves_at_prompts.h"
 #include "services/folders.h"
 #include "windows/cwnd.h"
 #include "windows/device_context.h"
@@ -421,7 +422,7 @@ bool runTranscript(const std::string& path) {
   Transcript transcript(file);
   ScratchFolder folder(file);
   showCommandLine([&](const OdString& text) { transcript.hear(text); });
-  takeLinesFrom([&](std::string& line) { return transcript.next(line); });
+  takeLinesFrom(savingAtPrompts(path, [&](std::string& line) { return transcript.next(line); }));
   kvedSetEnv(L"ToolPalettePath", joinPath(currentFolder(), L"ToolPalette"));  // separate palettes for each test
   kvedSetEnv(L"TemplatePath", currentFolder());
   computeVariable(L"DGNMAPPINGPATH", [own = currentFolder()] { return OdResBuf(RTSTR, own); });
