@@ -25,16 +25,14 @@
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/files/drawing_files.h"
-#include "database/follow_up.h"
 #include "database/followed_files.h"
 #include "database/known_file.h"
 #include "database/undoable_state.h"
-#include "database/unrecorded.h"
 #include "drawings.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/session.h"
-#include "entities/entity.h"
+#include "finished_only.h"
 #include "long_waits.h"
 #include "main_window.h"
 #include "signals.h"
@@ -75,15 +73,11 @@ OdString textWrittenIn(const KvApDocument* document) {
   return isWritten ? TextEditor::current()->text() : OdString();
 }
 
-// Runs in a child process, which may change the drawing: restores the state that the user saw last. Relative paths
-// refer to the folder of the original file.
+// Runs in a child process, which may change the drawing. Relative paths refer to the folder of the original file.
 bool write(KvApDocument* document, const OdString& path) {
   OdDbDatabase& drawing = *document->database();
   umask(077);
-  revertToConsistent(drawing);
-  if (!textWrittenIn(document).empty()) TextEditor::current()->putIntoDrawing();
-  showObjectsHiddenByCommand(drawing);
-  const WithoutTemporaryChanges whole;
+  const FinishedOnly finished(*document);
   const MovedDrawing moved(drawing, knownFile(drawing).stamp.path);
   return savePacked(drawing, path) == eOk;
 }
@@ -105,15 +99,6 @@ void noteWholeDrawings() {
 }
 
 }  // namespace
-
-void showObjectsHiddenByCommand(const OdDbDatabase& drawing) {
-  for (OdDbObjectId id : changedInCommand(drawing)) {
-    const auto* before = castTo<OdDbEntity>(objectBeforeCommand(id));
-    if (!before || before->visibility() == OdDb::kInvisible) continue;
-    const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (entity && entity->visibility() == OdDb::kInvisible) entity->setVisibility(OdDb::kVisible);
-  }
-}
 
 AutomaticBackup* AutomaticBackup::current() { return keeper; }
 

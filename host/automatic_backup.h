@@ -13,10 +13,6 @@ class KvApDocument;
 class OdDbDatabase;
 struct FileStamp;
 
-// Makes objects visible that a command hides during a prompt. Otherwise they would stay hidden permanently in a file
-// written meanwhile.
-void showObjectsHiddenByCommand(const OdDbDatabase& drawing);
-
 class AutomaticBackup {
  public:
   AutomaticBackup();

@@ -9,10 +9,6 @@
 
 ODRX_DEFINE_ABSTRACT(OdDbObject, OdGiDrawable)
 
-void setTemporary(OdDbObjectId id, bool isTemporary) {
-  if (id) id.stub()->set(OdDbStub::kTemporary, isTemporary);
-}
-
 OdDbObject::OdDbObject() = default;
 
 OdDbObject::OdDbObject(const OdDbObject& source) : OdGiDrawable(source) { copyData(source); }

@@ -124,6 +124,3 @@ class OdDbObject : public OdGiDrawable {
   // Reactors, extended data and extension dictionary, allocated only if there are any.
   mutable std::unique_ptr<ObjectExtras> extras_;
 };
-
-// Marks a temporary or incomplete object, such as a command's preview, so that it isn't saved.
-void setTemporary(OdDbObjectId id, bool isTemporary = true);

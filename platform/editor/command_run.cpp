@@ -101,6 +101,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   const KvAxDocLock lock(session.document);
   if (transparent && database) beginUserChanges(*database);
   if (step) database->beginStep(command.flags & kNoUndoMarker ? nullptr : command.localName.c_str());
+  const UnfinishedChanges unfinished(step ? database : nullptr);
   const uint64_t start = step ? undoPosition(*database) : 0;
   // Also used for notifications before and after the command: if they fail, the next command must still be able to run.
   const auto callSafely = [&](const std::function<void()>& work) {

@@ -2,6 +2,8 @@
 
 #include <thread>
 
+#include "core/child_process.h"
+
 double crossedRows(std::span<const OdGePoint2d> outline, int top, int bottom) {
   double rows = 0;
   const auto within = [&](double y) { return std::clamp(y, double(top), double(bottom)); };
@@ -52,7 +54,7 @@ int processors() {
 }
 
 void forRows(int top, int bottom, const std::function<void(int top, int bottom)>& work) {
-  const int parts = std::clamp(processors(), 1, std::max(bottom - top, 1));
+  const int parts = isChildProcess() ? 1 : std::clamp(processors(), 1, std::max(bottom - top, 1));
   const auto end = [&](int part) { return top + int(int64_t(bottom - top) * part / parts); };
   std::vector<std::jthread> helpers;
   for (int i = 1; i < parts; ++i) helpers.emplace_back(work, end(i), end(i + 1));

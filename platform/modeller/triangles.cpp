@@ -32,6 +32,7 @@
 #include <atomic>
 #include <thread>
 
+#include "core/child_process.h"
 #include "geometry/trapezoids.h"
 #include "modeller/shapes.h"
 
@@ -313,7 +314,7 @@ static void meshWithOthers(const BodyShape& body, std::vector<std::weak_ptr<cons
     }
   };
   std::vector<std::jthread> helpers;
-  const size_t most = std::clamp(std::thread::hardware_concurrency(), 1u, 8u);
+  const size_t most = isChildProcess() ? 1 : std::clamp(std::thread::hardware_concurrency(), 1u, 8u);
   for (size_t i = 1; i < std::min(most, bodies.size() / 8); ++i) helpers.emplace_back(work);
   work();
 }

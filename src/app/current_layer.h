@@ -2,15 +2,16 @@
 //
 //   const UnlockedCurrentLayer unlocked;  // locks the layer again at the end of the scope
 #pragma once
-#include "database/id.h"
+#include <optional>
+
+#include "database/unrecorded.h"
 
 class UnlockedCurrentLayer {
  public:
   UnlockedCurrentLayer();
-  ~UnlockedCurrentLayer();
   UnlockedCurrentLayer(const UnlockedCurrentLayer&) = delete;
-  bool wasLocked() const { return !layer_.isNull(); }
+  bool wasLocked() const { return unlocked_.has_value(); }
 
  private:
-  OdDbObjectId layer_;  // null if the layer wasn't locked
+  std::optional<TemporaryChange> unlocked_;
 };

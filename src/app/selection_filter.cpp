@@ -4,7 +4,6 @@
 #include "app/command_services.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "database/object.h"
 #include "editor/document.h"
 
 CCommandSSGetFilterReactor::CCommandSSGetFilterReactor(RxCommand* owner) : owner_(owner) {
@@ -60,7 +59,6 @@ OdDbObjectId CCommandSSGetFilterReactor::copyOfPart(const SelectedObject& picked
   if (copy->transformBy(picked.transform) != eOk) return {};
   OdDbObjectId id = appendEntityToCurrentSpace(std::move(copy));
   if (!id) return {};
-  setTemporary(id);
   copiedEntities_.append(id);
   copiedNested_[picked.id].append(picked.path.last());
   return id;

@@ -1,23 +1,15 @@
 #include "drag/drawn_polyline.h"
 
 #include "app/command_services.h"
-#include "database/object.h"
 
 CKvCustomPLine::CKvCustomPLine() {
   auto polyline = std::make_unique<OdDbPolyline>();
   polyline->setDatabaseDefaults();
   id_ = appendEntityToCurrentSpace(std::move(polyline));
-  followVertices();
 }
 
 CKvCustomPLine::~CKvCustomPLine() {
   if (!committed_) erase();
-}
-
-// With fewer than two vertices, the polyline is excluded from saved files.
-void CKvCustomPLine::followVertices() const {
-  const auto polyline = ::open<OdDbPolyline>(id_);
-  ::setTemporary(id_, isTemporary_ || !polyline || polyline->numVerts() < 2);
 }
 
 void CKvCustomPLine::erase() {
@@ -39,14 +31,10 @@ static HostStatus atVertex(const CKvCustomPLine& holder, int fromEnd, Edit edit)
 }
 
 HostStatus CKvCustomPLine::appendVertex(OdGePoint2d point) {
-  const HostStatus status = atVertex(*this, 0, [&](OdDbPolyline& p, int i) { return p.addVertexAt(i, point); });
-  followVertices();
-  return status;
+  return atVertex(*this, 0, [&](OdDbPolyline& p, int i) { return p.addVertexAt(i, point); });
 }
 HostStatus CKvCustomPLine::removeLastVertex() {
-  const HostStatus status = atVertex(*this, 1, [](OdDbPolyline& p, int i) { return p.removeVertexAt(i); });
-  followVertices();
-  return status;
+  return atVertex(*this, 1, [](OdDbPolyline& p, int i) { return p.removeVertexAt(i); });
 }
 HostStatus CKvCustomPLine::firstPoint(OdGePoint3d& point) const {
   return atVertex(*this, 1, [&](OdDbPolyline& p, int) { return p.getPointAt(0, point); });

@@ -19,7 +19,6 @@ class CKvCustomPLine {
   HostStatus commit(bool convert);
   void setConvertTo2d(bool on) { convertTo2d_ = on; }
   bool convertTo2d() const { return convertTo2d_; }
-  void setTemporary() { isTemporary_ = true; }  // excludes it from files saved in the meantime, e.g. by autosave
 
   // These functions return RTNONE if there is no such vertex.
   HostStatus appendVertex(OdGePoint2d point);  // ECS
@@ -31,8 +30,6 @@ class CKvCustomPLine {
   HostStatus getLastSegmentWidths(double& start, double& end) const;  // of the second-last vertex
 
  private:
-  void followVertices() const;
-
   OdDbObjectId id_;
-  bool committed_ = false, convertTo2d_ = true, isTemporary_ = false;
+  bool committed_ = false, convertTo2d_ = true;
 };

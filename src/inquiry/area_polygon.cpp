@@ -23,7 +23,6 @@ constexpr Keywords arcOrCloseWords{L"Angle ARc CEnter CLose Direction dummy Line
 }  // namespace
 
 CKvAreaPLineJig::CKvAreaPLineJig(const OdGePoint3d& first, Mode mode) : first_(first) {
-  polyline_.setTemporary();
   if (mode == kAdding) {
     previewColor_ = 3;
     modeText_ = addMode;

@@ -7,7 +7,6 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/insertion_units.h"
-#include "database/object.h"
 #include "database/open.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -324,7 +323,6 @@ void MeasuredPath::add(Segment segment, std::unique_ptr<OdDbCurve> shown) {
   shown->setLinetype(L"Continuous");
   shown->setLineWeight(OdDb::kLnWt000);
   segment.shown = appendEntityToCurrentSpace(std::move(shown));
-  setTemporary(segment.shown);
   keepLastPoint(segment.end);
   direction_ = segment.direction;
   arcMode_ = segment.isArc;

@@ -5,7 +5,6 @@
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "database/database.h"
-#include "database/object.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"
@@ -40,7 +39,6 @@ OdDbObjectId TemporaryCopies::add(const OdDbEntity& part, const OdGeMatrix3d& to
   if (part.getTransformedCopy(toWorld, copy) != eOk) return {};
   copy->setVisibility(isVisible ? OdDb::kVisible : OdDb::kInvisible);
   const OdDbObjectId id = lmutads::postToDb(std::move(copy));
-  setTemporary(id);
   if (id) ids_.append(id);
   return id;
 }

@@ -3,6 +3,7 @@
 #include "core/scoped_value.h"
 #include "core/translation.h"
 #include "database/database.h"
+#include "database/undoable_state.h"
 #include "datalink/cell_value.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -280,6 +281,7 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
       before = text;
     }
   }
+  markFinished();
   const CellInSight sight(id, row, column);
   CellFormat common;
   while (true) {

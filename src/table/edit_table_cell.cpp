@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "controls/field_dialog.h"
 #include "database/filer.h"
+#include "database/undoable_state.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
@@ -108,6 +109,7 @@ int CKvEditTableCellCmd::execute() {
 
 HostStatus CKvEditTableCellCmd::changeCells() {
   while (true) {
+    markFinished();
     enum { kOperation = 1, kContent, kFormat, kStyle, kDatalink };
     int choice = 0;
     HostStatus status = ask(askMain, mainWords, choice);
@@ -187,6 +189,7 @@ HostStatus CKvEditTableCellCmd::operation() {
     kBorder
   };
   while (true) {
+    markFinished();
     int choice = 0;
     if (HostStatus status = ask(askOperation, operationWords, choice); status != RTNORM) return status;
     const int rows = bottom_ - top_ + 1, columns = right_ - left_ + 1;
@@ -303,6 +306,7 @@ HostStatus CKvEditTableCellCmd::merge() {
 HostStatus CKvEditTableCellCmd::content() {
   enum { kDatatype = 2, kLock, kUnlock, kManage };
   while (true) {
+    markFinished();
     int choice = 0;
     HostStatus status = ask(askContent, contentWords, choice);
     if (status != RTNORM) return status;
@@ -344,6 +348,7 @@ void CKvEditTableCellCmd::lock(int state, bool on) {
 HostStatus CKvEditTableCellCmd::format() {
   enum { kAlignment = 2, kBackground, kLock, kUnlock };
   while (true) {
+    markFinished();
     int choice = 0;
     HostStatus status = ask(askFormat, formatWords, choice);
     if (status != RTNORM) return status;

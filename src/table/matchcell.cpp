@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "database/undoable_state.h"
 #include "editor/object_snap.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
@@ -102,6 +103,7 @@ int CKvMatchCellCmd::execute() {
             table->cellState(source.row, source.column)};
   }
   while (true) {
+    markFinished();
     if (pickCell(askTarget, target) != RTNORM) {
       if (request) showTableToolbar(request->table, request->range);
       return RTNORM;

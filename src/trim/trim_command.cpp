@@ -4,6 +4,7 @@
 
 #include "core/user_break.h"
 #include "core/variables.h"
+#include "database/undoable_state.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -127,6 +128,7 @@ void CKvTrimCmd::changeObjects(bool trims, bool withHelp) {
   WindowCorners corners;
   beginUndoGroup();
   while (!isOver_) {
+    markFinished();
     SelectionSet objects;
     HostStatus status;
     drawsFence_ = false;

@@ -1731,24 +1731,6 @@ TEST_F(DrawingFiles, BackgroundsThatAFileHoldsTwiceCanBeTakenAway) {
   }
 }
 
-TEST_F(DrawingFiles, WhatACommandOnlyShowsIsLeftOut) {
-  auto drawing = sampleDrawing();
-  const auto entitiesOf = [](const OdDbDatabase& from) {
-    OdDbObjectIdArray ids;
-    for (OdDbObjectId id : open<OdDbBlockTableRecord>(from.getModelSpaceId())->newIterator()) ids.append(id);
-    return ids;
-  };
-  const OdDbObjectIdArray all = entitiesOf(*drawing);
-  setTemporary(all[0]);
-  for (const std::string name : {"a.dxf", "a.dwg"}) {
-    int leftOut;
-    OdDbDatabase read(false);
-    ASSERT_EQ(saveDrawingFile(*drawing, path(name), OdDb::k2018, leftOut), eOk);
-    ASSERT_EQ(readDrawingFile(read, path(name)), eOk);
-    EXPECT_EQ(entitiesOf(read).length(), all.length() - 1) << name;
-  }
-}
-
 TEST_F(DrawingFiles, AreSavedAlsoWhereWhatOtherProgramsNeedFails) {
   auto drawing = sampleDrawing();
   exportPreparations().push_back(

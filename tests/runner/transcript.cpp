@@ -24,8 +24,10 @@
 #include "editor/session.h"
 #include "foreign_ids.h"
 #include "host/drawings.h"
+#include "host/host_commands.h"
 #include "host/lines.h"
 #include "object_line.h"
+#include "saves_at_prompts.h"
 #include "services/folders.h"
 #include "windows/cwnd.h"
 #include "windows/device_context.h"
@@ -244,6 +246,9 @@ class Transcript {
       } else if (line == "--window") {
         setRunMode(RunMode::kWindow);
         ++at_;
+      } else if (line == "--save") {
+        if (saveDuringCommand().empty()) throw Difference{at_, "  It has no file of its own.\n"};
+        ++at_;
       } else if (line == "--reopen") {
         reopens_ = true;
         ++at_;
@@ -417,7 +422,7 @@ bool runTranscript(const std::string& path) {
   Transcript transcript(file);
   ScratchFolder folder(file);
   showCommandLine([&](const OdString& text) { transcript.hear(text); });
-  takeLinesFrom([&](std::string& line) { return transcript.next(line); });
+  takeLinesFrom(savingAtPrompts(path, [&](std::string& line) { return transcript.next(line); }));
   kvedSetEnv(L"ToolPalettePath", joinPath(currentFolder(), L"ToolPalette"));  // separate palettes for each test
   kvedSetEnv(L"TemplatePath", currentFolder());
   computeVariable(L"DGNMAPPINGPATH", [own = currentFolder()] { return OdResBuf(RTSTR, own); });

@@ -444,7 +444,6 @@ void DrawingWriter::entitiesOf(const OdDbBlockTableRecord& record) {
   filer_.setInPaperSpace(isSheet);
   const size_t simplerBefore = simpler_.size();
   const auto write = [this](OdDbObjectId id) {
-    if (id.stub()->is(OdDbStub::kTemporary)) return;
     if (const auto object = open<OdDbObject>(id)) entity(*object);
   };
   if (form_.isOldest() && !isSheet)  // R12 draws in file order; the first viewport of a layout must come first

@@ -4,6 +4,7 @@
 #include <deque>
 #include <future>
 
+#include "core/child_process.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/files/dwg_class_layouts.h"
@@ -370,9 +371,10 @@ void BitFile::objects() {
     return run;
   };
   std::deque<std::future<std::string>> writing;
+  const auto how = isChildProcess() ? std::launch::deferred : std::launch::async | std::launch::deferred;
   for (size_t next = 0, done = 0; done < objects_.size(); done += length) {
     for (; next < objects_.size() && writing.size() < mostAtOnce; next += length)
-      writing.push_back(std::async(write, next));
+      writing.push_back(std::async(how, write, next));
     const std::string run = writing.front().get();
     writing.pop_front();
     for (size_t i = done; i < std::min(done + length, objects_.size()); ++i)
