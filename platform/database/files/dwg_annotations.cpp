@@ -110,7 +110,7 @@ void dwg::linesOfAttribute(DwgWriter& f) {
   text.type = "MTEXT";
   text.lastClass = textOf(marker);
   text.items = groups;
-  writeEmbeddedEntity(object, text);
+  object.embedded(text);
   object.data.shortInt16(0);  // no data about annotation scales
 }
 

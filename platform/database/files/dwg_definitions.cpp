@@ -25,7 +25,7 @@ void dwg::entriesOfDictionary(DwgWriter& f, bool hasMerging) {
   f.byte(280);
   for (const auto& [key, handle] : held) {
     object.text(key);
-    object.reference(2, handle);
+    object.reference(kSoftOwner, handle);
   }
 }
 
@@ -206,7 +206,7 @@ void dwg::membersOfGroup(DwgWriter& f) {
     if (f.object.drawing.isHeld(uint64_t(member->integer))) held.push_back(uint64_t(member->integer));
   }
   f.object.data.shortInt32(int64_t(held.size()));
-  for (uint64_t member : held) f.object.reference(5, member);
+  for (uint64_t member : held) f.object.reference(kHardPointer, member);
 }
 
 // Each entity has the place of another one, or its own.
@@ -231,7 +231,7 @@ void dwg::drawOrder(DwgWriter& f) {
   f.softPointer(330);
   for (auto [entity, place] : held) {
     object.data.handle(0, place);
-    object.reference(4, entity);
+    object.reference(kSoftPointer, entity);
   }
 }
 
@@ -256,7 +256,7 @@ void dwg::linetypeOfLine(DwgWriter& f) {
   DwgObject& object = f.object;
   const DxfItem* item = f.next(6);
   const uint64_t linetype = item ? uint64_t(item->integer) : 0;
-  if (f.since(OdDb::k2018)) return object.reference(5, linetype ? linetype : object.drawing.byLayer);
+  if (f.since(OdDb::k2018)) return object.reference(kHardPointer, linetype ? linetype : object.drawing.byLayer);
   object.data.shortInt16(linetypeNumber(object.drawing, linetype));
 }
 
@@ -264,7 +264,7 @@ void dwg::viewportsOfLayout(DwgWriter& f) {
   DwgObject& object = f.object;
   const auto& viewports = object.drawing.contents(object.from.reference(330, "AcDbLayout")).viewports;
   object.data.shortInt32(int64_t(viewports.size()));
-  for (uint64_t viewport : viewports) object.reference(4, viewport);
+  for (uint64_t viewport : viewports) object.reference(kSoftPointer, viewport);
 }
 
 // How computed patterns are stored isn't known.

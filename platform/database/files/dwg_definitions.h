@@ -120,9 +120,10 @@ void spatialFilter(auto& f) {
 
 void materialColor(auto& f, int kind, int factor, int value) {
   constexpr int isOwn = 1;
+  constexpr OdCmEntityColor black(0, 0, 0);
   const int kindOfColor = f.byte(kind);
   f.real(factor, 1);
-  if (kindOfColor == isOwn) f.int32(value, int(exactColor(0)));
+  if (kindOfColor == isOwn) f.int32(value, int(black.color()));
 }
 
 struct MaterialMap {

@@ -6,6 +6,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "core/color.h"
 #include "core/thread_lock.h"
 #include "database/files/bit_output.h"
 #include "database/files/body_section.h"
@@ -105,6 +106,10 @@ class DwgStreams {
   BitOutput data, references;
 
   void text(std::string_view utf8);
+  // `exact`: 0xRRGGBB, or -1. `name`: such as "BOOK$colour". Before version 2004 only the index is written.
+  void color(int64_t index, int64_t exact = -1, std::string_view name = {});
+  void newColor(int64_t index, int64_t exact, std::string_view name = {});  // in the form of 2004 in any version
+  void newColor(OdCmEntityColor color, std::string_view name = {});
   void appendTexts(const BitOutput& texts) { texts_.append(texts); }
   void append(const DwgStreams& part);
   // The whole content. Its size without the references is filled in at `sizeAt`, if that isn't 0.
@@ -112,6 +117,19 @@ class DwgStreams {
 
  private:
   BitOutput texts_;
+};
+
+// What a reference means, as files state it.
+enum DwgReference { kSoftOwner = 2, kHardOwner, kSoftPointer, kHardPointer };
+
+// An object while it is being encoded.
+struct DwgObject : DwgStreams {
+  DwgObject(const DwgIndex& drawing, const BufferedObject& from) : DwgStreams(drawing), from(from) {}
+  const BufferedObject& from;
+
+  void reference(DwgReference kind, uint64_t handle) { references.handle(kind, drawing.isHeld(handle) ? handle : 0); }
+  void contents(const std::vector<uint64_t>& entities);
+  void embedded(const BufferedObject& entity);  // without a handle of its own
 };
 
 // An encoded object, preceded by its size and followed by its checksum. Sets `isCut` if the format can't hold all of

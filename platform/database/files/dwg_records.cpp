@@ -47,18 +47,9 @@ void dwg::symbolTable(DwgWriter& f) {
   const bool isListedAgain = name == "DIMSTYLE" && drawing.since(OdDb::k2000);
   const size_t again = isListedAgain ? std::min(records.size(), most) : 0;  // dimension styles are listed twice
   if (isListedAgain) object.data.byte(unsigned(again));
-  for (uint64_t record : records) object.reference(2, record);
-  for (uint64_t record : special) object.reference(3, record);
-  for (size_t i = 0; i < again; ++i) object.reference(5, records[i]);
-}
-
-void writeDwgHeld(DwgObject& object, const std::vector<uint64_t>& held) {
-  if (object.drawing.since(OdDb::k2004)) {
-    for (uint64_t entity : held) object.reference(3, entity);
-  } else {
-    object.reference(4, held.empty() ? 0 : held.front());
-    object.reference(4, held.empty() ? 0 : held.back());
-  }
+  for (uint64_t record : records) object.reference(kSoftOwner, record);
+  for (uint64_t record : special) object.reference(kHardOwner, record);
+  for (size_t i = 0; i < again; ++i) object.reference(kHardPointer, records[i]);
 }
 
 enum BlockKind { kAnonymous = 1, kHasAttributes = 2, kExternal = 4, kOverlaid = 8 };
@@ -116,11 +107,11 @@ void dwg::blockRecord(DwgWriter& f) {
   }
   if (f.since(OdDb::k2007)) f.int16(70), f.bit(280, true), f.byte(281);
 
-  object.reference(3, block.handle);
-  if (!isExternal) writeDwgHeld(object, contents.entities);
-  object.reference(3, contents.end);
+  object.reference(kHardOwner, block.handle);
+  if (!isExternal) object.contents(contents.entities);
+  object.reference(kHardOwner, contents.end);
   if (!hasReferences) return;
-  for (uint64_t reference : contents.references) object.reference(4, reference);
+  for (uint64_t reference : contents.references) object.reference(kSoftPointer, reference);
   f.hardPointer(340);
 }
 
@@ -158,7 +149,7 @@ void dwg::layerState(DwgWriter& f) {
   object.data.shortInt16(state | dwgLineWeight(f.wholeOf(370, -3)) << 5);
   object.color(std::abs(color), f.wholeOf(420, -1), f.textAt(430));
   const uint64_t plotStyle = object.from.reference(390);
-  object.reference(5, plotStyle ? plotStyle : object.drawing.plotStyle);
+  object.reference(kHardPointer, plotStyle ? plotStyle : object.drawing.plotStyle);
 }
 
 void dwg::dashes(DwgWriter& f) {
@@ -198,7 +189,7 @@ void dwg::dashes(DwgWriter& f) {
     data.shortReal(dash.scale);
     data.shortReal(dash.rotation);
     data.shortInt16(dash.kind);
-    object.reference(5, dash.style);
+    object.reference(kHardPointer, dash.style);
   }
   constexpr int64_t isText = 2;
   const bool isWide = object.drawing.since(OdDb::k2007);

@@ -46,6 +46,9 @@ class DwgRecords {
   virtual std::string_view bodyOf(uint64_t solid) const = 0;   // since 2013 in a section of its own
 };
 
+// DXF: distance of a colour's group from those of its exact value and of its name in a colour book
+constexpr int exactColorGroup = 358, colorNameGroup = 368;
+
 // An object, the header or the classes while they are decoded.
 struct DwgSource {
   DwgSource(OdDb::DwgVersion version, const DwgRecords& records, GroupList& groups)
@@ -67,6 +70,7 @@ struct DwgSource {
   uint64_t reference() { return references.handle().from(handle); }
   std::string_view wideText(BitInput& from, size_t units);
   std::string_view plainText(BitInput& from, size_t size);
+  std::string_view bytes(BitInput& from, size_t size);  // none if there aren't that many
   // Or there are too many groups: in a damaged file each may take only two bits.
   bool isOverrun() const {
     constexpr size_t most = 1 << 24;

@@ -11,8 +11,8 @@ enum { kProxyEntity = firstProxy, kProxyObject };
 constexpr int dataSizes[] = {161, 93}, textSizes[] = {162, 96};
 bool isOf(const int (&sizes)[2], int group) { return group == sizes[0] || group == sizes[1]; }
 
-// References by their codes in .dwg files.
-constexpr std::pair<int, int> groupsOfCodes[] = {{2, 350}, {3, 360}, {4, 330}, {5, 340}};
+constexpr std::pair<DwgReference, int> groupsOfReferences[] = {
+    {kSoftOwner, 350}, {kHardOwner, 360}, {kSoftPointer, 330}, {kHardPointer, 340}};
 
 // The upper half of the version tells the release.
 bool isOlder(int64_t told, OdDb::DwgVersion version) { return (told & 0xFFFF) < version; }
@@ -85,8 +85,8 @@ void writeKeptBits(DwgWriter& writer) {
         left -= count;
       }
     } else if (item.kind == DxfItem::kHandle) {
-      const auto kind = std::ranges::find(groupsOfCodes, item.group, &std::pair<int, int>::second);
-      if (kind != std::end(groupsOfCodes)) object.reference(kind->first, uint64_t(item.integer));
+      const auto kind = std::ranges::find(groupsOfReferences, item.group, &std::pair<DwgReference, int>::second);
+      if (kind != std::end(groupsOfReferences)) object.reference(kind->first, uint64_t(item.integer));
     }
   }
   object.data.append(streams[0]);
