@@ -279,7 +279,7 @@ void multileader(auto& f) {
   f.hardPointer(343), f.int16(173), f.int16(95), f.int16(174), f.int16(175), f.colorValue(92), f.bit(292);
   f.hardPointer(344), f.colorValue(93), f.point(10), f.real(43), f.int16(176), f.bit(293);
   if (!f.since(OdDb::k2010)) {  // arrowheads of single lines, which aren't written
-    for (int arrows = f.int32(); f.more(arrows);) f.bit(94), f.hardPointer(345);
+    for (int arrows = f.count(); f.more(arrows);) f.bit(94), f.hardPointer(345);
   }
   for (int labels = f.countOf(330); f.more(labels);)
     f.softPointer(330, kWithNull), f.text(302), f.int16(177), f.real(44);

@@ -229,16 +229,6 @@ void sectionManager(auto& f) {
   for (int sections = f.shortCount(90); f.more(sections);) f.softPointer(330, kWithNull);
 }
 
-void tableGeometry(auto& f) {
-  f.int32(90), f.int32(91);
-  for (int cells = f.count(92); f.more(cells);) {
-    f.int32(93), f.real(40), f.real(41), f.softPointer(330, kWithNull);
-    for (int parts = f.count(94); f.more(parts);) {
-      f.point(10), f.point(11), f.real(43), f.real(44), f.real(45), f.real(46), f.int32(95);
-    }
-  }
-}
-
 void multileaderStyle(auto& f) {
   if (f.since(OdDb::k2010)) f.int16(179, 2);
   f.int16(170), f.int16(171), f.int16(172), f.int32(90), f.real(40), f.real(41), f.int16(173), f.colorValue(91);

@@ -151,12 +151,8 @@ void readExtendedItem(const DwgFile& file, DwgSource& source, BitInput& in) {
       char* const digits = groups.room(longest + 1);
       return groups.text(group, {digits, size_t(std::snprintf(digits, longest + 1, "%lX", (unsigned long)handle))});
     }
-    case 1004: {
-      const size_t length = in.byte();
-      char* const bytes = groups.room(length);
-      in.bytes(bytes, length);
-      return groups.bytes(group, {bytes, length});
-    }
+    case 1004:
+      return groups.bytes(group, source.bytes(in, in.byte()));
     case 1070:
       return groups.integer(group, int16_t(in.int16()));
     case 1071:

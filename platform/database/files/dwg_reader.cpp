@@ -82,11 +82,8 @@ void DwgReader::text(int group) {
 }
 
 void DwgReader::bytes(int group, int count) {
-  const size_t size = size_t(std::max(count, 0));
-  if (size > source.data.left() / 8) return source.data.skip(SIZE_MAX);
-  char* const bytes = source.groups.room(size);
-  source.data.bytes(bytes, size);
-  if (group) source.groups.bytes(group, {bytes, size});
+  const std::string_view bytes = source.bytes(source.data, size_t(std::max(count, 0)));
+  if (group) source.groups.bytes(group, bytes);
 }
 
 void DwgReader::name(int group) {

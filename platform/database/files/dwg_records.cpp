@@ -60,7 +60,7 @@ dwg::BlockHead dwg::blockHead(DwgReader& f) {
   const bool isExternal = f.flag(70, kExternal), isOverlaid = f.flag(70, kOverlaid);
   head.isExternal = isExternal || isOverlaid;
   if (f.since(OdDb::k2000)) f.bit();
-  if (f.since(OdDb::k2004) && !head.isExternal) head.entities = f.int32();
+  if (f.since(OdDb::k2004) && !head.isExternal) head.entities = f.count();
   f.point(10), f.text(1);
   if (!f.since(OdDb::k2000)) return head;
   while (f.byte()) ++head.references;  // one byte for each, and a zero
