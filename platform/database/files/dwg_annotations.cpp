@@ -144,12 +144,12 @@ enum InFile { kIsTextUsual = 1, kOwnsBlock = 2, kUnknown = 8 };
 enum InDxf { kOwnsBlockInDxf = 32, kAlongX = 64, kIsTextMoved = 128 };
 }
 
-void dwg::kindOfDimension(DwgReader& f, int kind) {
+void dwg::kindOfDimension(DwgReader& f, DimensionKind kind) {
   const int state = f.byte();
   f.constant(70, kind | (state & kOwnsBlock ? kOwnsBlockInDxf : 0) | (state & kIsTextUsual ? 0 : kIsTextMoved));
 }
 
-void dwg::kindOfDimension(DwgWriter& f, int) {
+void dwg::kindOfDimension(DwgWriter& f, DimensionKind) {
   const int64_t kind = f.wholeOf(70, 0);
   f.object.data.byte((kind & kIsTextMoved ? 0 : kIsTextUsual) | (kind & kOwnsBlockInDxf ? kOwnsBlock : 0) | kUnknown);
 }
