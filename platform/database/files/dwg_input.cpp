@@ -3,11 +3,12 @@
 #include "core/translation.h"
 #include "database/files/drawing_writer.h"
 #include "database/files/dwg_records.h"
+#include "database/files/dxf_classes.h"
 #include "database/files/group_buffer.h"
 
 namespace {
 
-constexpr int dimensionStyle = 69, recordOfBlock = 49, firstClass = 500;
+constexpr int dimensionStyle = 69, recordOfBlock = 49;
 
 // References to an object or from it that all classes have.
 void readLinks(DwgSource& source, int32_t reactors, bool hasDictionary) {
@@ -312,10 +313,7 @@ void DwgInput::readTable(const DwgFile::Entry& entry) {
   type_ = "TABLE";
   const bool isThere = entry.object < file_->count();
   const int type = isThere ? file_->frameOf(entry.object).type : int(entry.object >> 24);
-  constexpr std::pair<int, std::string_view> names[] = {{48, "BLOCK_RECORD"}, {50, "LAYER"}, {52, "STYLE"},
-                                                        {56, "LTYPE"},        {60, "VIEW"},  {62, "UCS"},
-                                                        {64, "VPORT"},        {66, "APPID"}, {68, "DIMSTYLE"}};
-  groups_.text(2, std::ranges::find(names, type, &std::pair<int, std::string_view>::first)->second);
+  groups_.text(2, file_->typeOf(type).marker);
   if (!isThere) return;
   const DwgFrame frame = file_->frameOf(entry.object);
   DwgSource source = file_->source(frame, groups_);
@@ -369,7 +367,7 @@ void DwgInput::readObject(const DwgFile::Entry& entry) {
   const bool isOverrun = source.isOverrun();
   if (type_.ends_with("SURFACE") && (isOverrun || source.data.left())) {
     dropMaking(first);
-  } else if (!type.isReadable() || (isOverrun && frame.type >= firstClass)) {
+  } else if (!type.isReadable() || (isOverrun && frame.type >= firstProxyClass)) {
     groups_.items.resize(first);
     readUnknown(frame, type, unread);
   } else if (isOverrun) {
@@ -420,7 +418,6 @@ void DwgInput::bits(int sizeGroup, int group, BitInput from) {
 // Objects that only other programs understand become proxies, which contain what the file says about them, bit by bit.
 // The file may have proxies, too.
 void DwgInput::readUnknown(const DwgFrame& frame, const DwgFileType& type, DwgSource& source) {
-  constexpr int proxyEntity = 498, proxyObject = 499;
   const bool isProxy = frame.type == proxyEntity || frame.type == proxyObject;
   type_ = type.isEntity ? "ACAD_PROXY_ENTITY" : "ACAD_PROXY_OBJECT";
   groups_.text(100, type.isEntity ? "AcDbProxyEntity" : "AcDbProxyObject");

@@ -10,6 +10,7 @@
 #include "core/thread_lock.h"
 #include "database/files/bit_output.h"
 #include "database/files/body_section.h"
+#include "database/files/dxf_classes.h"
 #include "database/files/dxf_format.h"
 #include "database/files/group_buffer.h"
 #include "database/upcalls.h"
@@ -68,7 +69,6 @@ class DwgIndex {
   uint64_t plotStyle = 0;  // default plot style of layers
 
  private:
-  static constexpr int firstClass = 500;
   void numberClasses();
   void addEntity(const BufferedObject& object);
   void addSpecial(const BufferedObject& object);
@@ -89,7 +89,7 @@ class DwgIndex {
   std::unordered_map<std::string_view, uint64_t> tableHandles_;
   std::vector<std::string_view> allClasses_;
   std::unordered_map<std::string_view, int> classes_;
-  int lastClass_ = firstClass - 1;
+  int lastClass_ = firstProxyClass - 1;
   std::set<std::string_view> proxyTypes_, keptTypes_;
   std::map<std::pair<uint64_t, std::string_view>, const BufferedObject*> additions_;
   StoredBodies bodies_;

@@ -8,6 +8,5 @@ class OdDbObject;
 
 bool hasKeptBits(const OdDbObject& object, OdDb::DwgVersion version);
 bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version);
-constexpr int firstProxy = 498;  // this type and greater ones need a class that the file lists
 int typeOfKept(const BufferedObject& object, OdDb::DwgVersion version);  // 0: its class is listed in the file
 void writeKeptBits(DwgWriter& writer);
