@@ -5,6 +5,7 @@
 #include "database/files/dwg_records.h"
 #include "database/files/dxf_classes.h"
 #include "database/files/group_buffer.h"
+#include "database/files/kept_bits.h"
 
 namespace {
 
@@ -177,6 +178,12 @@ void readDwgHead(const DwgFile& file, const DwgFrame& frame, DwgSource& source) 
   source.owner = source.reference();
   readLinks(source, reactors, hasDictionary);
   source.groups.handle(330, source.owner);
+}
+
+void DwgFile::passEntityHead(DwgSource& source) const {
+  const size_t first = source.groups.items.size();
+  EntityHead(*this, source).read();
+  source.groups.items.resize(first);
 }
 
 void readDwgData(const DwgFile& file, const DwgFrame& frame, DwgSource& source) {
@@ -432,11 +439,10 @@ void DwgInput::readUnknown(const DwgFrame& frame, const DwgFileType& type, DwgSo
   if (source.hasBodyApart) return;
   if (source.since(OdDb::k2007)) bits(162, 311, source.texts);
   bits(161, 310, source.data);
-  constexpr std::pair<int, int> groupsOfCodes[] = {{2, 350}, {3, 360}, {5, 340}};
   while (source.references.left() >= 8) {
     const BitInput::Handle reference = source.references.handle();
-    const auto known = std::ranges::find(groupsOfCodes, reference.code, &std::pair<int, int>::first);
-    groups_.handle(known == std::end(groupsOfCodes) ? 330 : known->second, reference.from(frame.handle));
+    const auto known = std::ranges::find(groupsOfReferences, reference.code, &std::pair<DwgReference, int>::first);
+    groups_.handle(known == std::end(groupsOfReferences) ? 330 : known->second, reference.from(frame.handle));
   }
   groups_.integer(94, 0);
 }

@@ -10,9 +10,6 @@ enum { kClass = 91, kVersion = 95, kFromDxf = 70 };
 constexpr int dataSizes[] = {161, 93}, textSizes[] = {162, 96};
 bool isOf(const int (&sizes)[2], int group) { return group == sizes[0] || group == sizes[1]; }
 
-constexpr std::pair<DwgReference, int> groupsOfReferences[] = {
-    {kSoftOwner, 350}, {kHardOwner, 360}, {kSoftPointer, 330}, {kHardPointer, 340}};
-
 // The upper half of the version tells the release.
 bool isOlder(int64_t told, OdDb::DwgVersion version) { return (told & 0xFFFF) < version; }
 bool isHeld(int64_t told, int64_t type, OdDb::DwgVersion version) {

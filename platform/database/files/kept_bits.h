@@ -6,6 +6,9 @@
 
 class OdDbObject;
 
+constexpr std::pair<DwgReference, int> groupsOfReferences[] = {
+    {kSoftOwner, 350}, {kHardOwner, 360}, {kSoftPointer, 330}, {kHardPointer, 340}};
+
 bool hasKeptBits(const OdDbObject& object, OdDb::DwgVersion version);
 bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version);
 int typeOfKept(const BufferedObject& object, OdDb::DwgVersion version);  // 0: its class is listed in the file
