@@ -143,6 +143,34 @@ TEST_P(DwgVersions, KeepLockedAttributes) {
 
 INSTANTIATE_TEST_SUITE_P(All, DwgVersions, testing::ValuesIn(versions));
 
+// Other programs number the vertices, and may list the numbers behind all places.
+TEST(DwgPolylines, KeepNumbersOfVertices) {
+  std::string dxf =
+      "0 SECTION 2 HEADER 9 $ACADVER 1 AC1027 0 ENDSEC 0 SECTION 2 ENTITIES 0 LWPOLYLINE 100 AcDbEntity 8 0 "
+      "100 AcDbPolyline 90 2 70 0 10 0 20 0 10 5 20 0 91 7 91 8 0 ENDSEC 0 EOF ";
+  std::ranges::replace(dxf, ' ', '\n');
+  std::ofstream(folder() + "/numbered.dxf") << dxf;
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(fromUtf8(folder() + "/numbered.dxf")), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/numbered.dwg"), false, OdDb::k2013), eOk);
+  const std::string bytes = bytesOf("numbered.dwg");
+  const DwgFile file(bytes);
+  std::vector<DxfItem> items;
+  GroupList groups(items);
+  for (uint32_t i = 0; i < file.count(); ++i) {
+    const DwgFrame frame = file.frameOf(i);
+    const DwgFileType& type = file.typeOf(frame.type);
+    if (type.type != "LWPOLYLINE") continue;
+    DwgSource source = file.source(frame, groups);
+    readDwgHead(file, frame, source);
+    type.read(source);
+  }
+  std::vector<int64_t> numbers;
+  for (const DxfItem& item : items)
+    if (item.group == 91) numbers.push_back(item.integer);
+  EXPECT_EQ(numbers, (std::vector<int64_t>{7, 8}));
+}
+
 // As in files of version 2007 from other programs.
 TEST(DwgPages, DifferInSize) {
   const std::string_view pages[] = {"one", "longer", "?"};

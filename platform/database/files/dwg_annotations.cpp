@@ -59,31 +59,12 @@ void dwg::placeOfColumns(DwgWriter& f) {
   f.real(41), f.real(46), f.real(42), f.real(43), f.embeddedObject();
 }
 
-// Passes what all entities have.
-static void passHead(DwgReader& f) {
-  enum { kNamedColor = 0x4000, kExactColor = 0x8000, kTransparent = 0x2000, kOther = 3 };
-  BitInput& data = f.source.data;
-  const unsigned owner = data.bits(2);
-  int references = f.int32() + !f.bit() + 1 + (owner == 0 || owner == kOther);  // reactors, dictionary, layer
-  f.bit();
-  const int color = f.int16();
-  if (color & kExactColor) f.int32();
-  if (color & kTransparent) f.int32();
-  references += (color & kNamedColor) != 0;
-  f.real();
-  const unsigned linetype = data.bits(2), material = data.bits(2), shadow = data.byte(), plotStyle = data.bits(2);
-  for (unsigned kind : {linetype, material, shadow, plotStyle}) references += kind == kOther;
-  for (int style = 0; style < 3; ++style) references += f.bit();
-  f.int16(), f.byte();
-  while (f.more(references)) f.hardPointer();
-}
-
 void dwg::linesOfAttribute(DwgReader& f) {
   enum { kOfAttribute = 2, kOfDefinition = 4 };
   const int kind = f.byte();
   if (!(kind & (kOfAttribute | kOfDefinition))) return;
   f.later([&] {
-    f.constant(71, kind), f.embeddedObject(), passHead(f), paragraph(f);
+    f.constant(71, kind), f.embeddedObject(), f.source.records.passEntityHead(f.source), paragraph(f);
     f.drop([&] { columnsOfParagraph(f); });  // which DXF doesn't have there
     const int size = f.int16();
     if (size) f.source.data.skip(8 * size_t(size)), f.hardPointer(), f.int16();
@@ -110,7 +91,7 @@ void dwg::linesOfAttribute(DwgWriter& f) {
   text.type = "MTEXT";
   text.lastClass = textOf(marker);
   text.items = groups;
-  writeEmbeddedEntity(object, text);
+  object.embedded(text);
   object.data.shortInt16(0);  // no data about annotation scales
 }
 
@@ -144,12 +125,12 @@ enum InFile { kIsTextUsual = 1, kOwnsBlock = 2, kUnknown = 8 };
 enum InDxf { kOwnsBlockInDxf = 32, kAlongX = 64, kIsTextMoved = 128 };
 }
 
-void dwg::kindOfDimension(DwgReader& f, int kind) {
+void dwg::kindOfDimension(DwgReader& f, DimensionKind kind) {
   const int state = f.byte();
   f.constant(70, kind | (state & kOwnsBlock ? kOwnsBlockInDxf : 0) | (state & kIsTextUsual ? 0 : kIsTextMoved));
 }
 
-void dwg::kindOfDimension(DwgWriter& f, int) {
+void dwg::kindOfDimension(DwgWriter& f, DimensionKind) {
   const int64_t kind = f.wholeOf(70, 0);
   f.object.data.byte((kind & kIsTextMoved ? 0 : kIsTextUsual) | (kind & kOwnsBlockInDxf ? kOwnsBlock : 0) | kUnknown);
 }

@@ -130,10 +130,10 @@ void tolerance(auto& f) {
 
 void placeOfText(DwgReader&), placeOfText(DwgWriter&);
 
-// `kind`: the number that DXF has for it.
-void kindOfDimension(DwgReader&, int kind), kindOfDimension(DwgWriter&, int);
+enum DimensionKind { kRotated, kAligned, kAngular, kDiametric, kRadial, kAngularByPoints, kOrdinate };  // as in DXF
+void kindOfDimension(DwgReader&, DimensionKind kind), kindOfDimension(DwgWriter&, DimensionKind);
 
-void dimension(auto& f, int kind) {
+void dimension(auto& f, DimensionKind kind) {
   f.subclass("AcDbDimension");
   if (f.since(OdDb::k2010)) f.byte(280);
   f.point(210), placeOfText(f), kindOfDimension(f, kind), f.text(1), f.real(53), f.real(51);
@@ -144,52 +144,53 @@ void dimension(auto& f, int kind) {
 }
 
 void alignedDimension(auto& f) {
-  dimension(f, 1);
+  dimension(f, kAligned);
   f.later([&] { f.point(13), f.point(14); });
   f.point(10), f.subclass("AcDbAlignedDimension"), f.held(), f.real(52);
 }
 
 void rotatedDimension(auto& f) {
-  dimension(f, 0);
+  dimension(f, kRotated);
   f.later([&] { f.point(13), f.point(14); });
   f.point(10), f.subclass("AcDbAlignedDimension"), f.held(), f.real(52), f.real(50);
   f.subclass("AcDbRotatedDimension");
 }
 
 void angularDimension(auto& f) {
-  dimension(f, 2);
+  dimension(f, kAngular);
   f.later([&] { f.point2d(16), f.point(13), f.point(14), f.point(15); });
   f.point(10), f.subclass("AcDb2LineAngularDimension");
 }
 
 void angularDimensionByPoints(auto& f) {
-  dimension(f, 5), f.point(10), f.subclass("AcDb3PointAngularDimension"), f.point(13), f.point(14), f.point(15);
+  dimension(f, kAngularByPoints), f.point(10), f.subclass("AcDb3PointAngularDimension");
+  f.point(13), f.point(14), f.point(15);
 }
 
 void radialDimension(auto& f) {
-  dimension(f, 4), f.point(10), f.subclass("AcDbRadialDimension"), f.point(15), f.real(40);
+  dimension(f, kRadial), f.point(10), f.subclass("AcDbRadialDimension"), f.point(15), f.real(40);
 }
 
 void joggedDimension(auto& f) {
-  dimension(f, 4), f.point(10), f.subclass("AcDbRadialDimensionLarge");
+  dimension(f, kRadial), f.point(10), f.subclass("AcDbRadialDimensionLarge");
   f.point(15), f.real(40), f.point(13), f.point(14);
 }
 
 void diametricDimension(auto& f) {
-  dimension(f, 3);
+  dimension(f, kDiametric);
   f.later([&] { f.point(15); });
   f.point(10), f.subclass("AcDbDiametricDimension"), f.held(), f.real(40);
 }
 
 void arcDimension(auto& f) {
-  dimension(f, 5), f.point(10), f.subclass("AcDbArcDimension");
+  dimension(f, kAngularByPoints), f.point(10), f.subclass("AcDbArcDimension");
   f.point(13), f.point(14), f.point(15), f.bit(70), f.real(40), f.real(41), f.bit(71), f.point(16), f.point(17);
 }
 
 void axisOfOrdinate(DwgReader&), axisOfOrdinate(DwgWriter&);
 
 void ordinateDimension(auto& f) {
-  dimension(f, 6), f.point(10);
+  dimension(f, kOrdinate), f.point(10);
   f.later([&] { f.point(13), f.point(14); });
   axisOfOrdinate(f), f.subclass("AcDbOrdinateDimension");
 }
@@ -279,7 +280,7 @@ void multileader(auto& f) {
   f.hardPointer(343), f.int16(173), f.int16(95), f.int16(174), f.int16(175), f.colorValue(92), f.bit(292);
   f.hardPointer(344), f.colorValue(93), f.point(10), f.real(43), f.int16(176), f.bit(293);
   if (!f.since(OdDb::k2010)) {  // arrowheads of single lines, which aren't written
-    for (int arrows = f.int32(); f.more(arrows);) f.bit(94), f.hardPointer(345);
+    for (int arrows = f.count(); f.more(arrows);) f.bit(94), f.hardPointer(345);
   }
   for (int labels = f.countOf(330); f.more(labels);)
     f.softPointer(330, kWithNull), f.text(302), f.int16(177), f.real(44);

@@ -1,7 +1,7 @@
 #include "database/files/dwg_definitions.h"
 
 void dwg::entriesOfDictionary(DwgReader& f, bool hasMerging) {
-  int entries = f.int32();
+  int entries = f.count();
   if (hasMerging) f.int16(281);
   if (!f.source.isR13) f.byte(280);
   while (f.more(entries)) f.text(3), f.softOwner(350, kWithNull);
@@ -25,7 +25,7 @@ void dwg::entriesOfDictionary(DwgWriter& f, bool hasMerging) {
   f.byte(280);
   for (const auto& [key, handle] : held) {
     object.text(key);
-    object.reference(2, handle);
+    object.reference(kSoftOwner, handle);
   }
 }
 
@@ -129,11 +129,8 @@ void dwg::readGroups(DwgReader& f) {
   while (const int group = source.isOverrun() ? 0 : data.shortInt16()) {
     const auto kind = DxfItem::Kind(data.byte());
     if (kind == DxfItem::kText || kind == DxfItem::kBytes) {
-      const size_t size = size_t(std::max(data.shortInt32(), 0));
-      if (size > data.left() / 8) return data.skip(SIZE_MAX);
-      char* const bytes = groups.room(size);
-      data.bytes(bytes, size);
-      kind == DxfItem::kText ? groups.text(group, {bytes, size}) : groups.bytes(group, {bytes, size});
+      const std::string_view bytes = source.bytes(data, size_t(std::max(data.shortInt32(), 0)));
+      kind == DxfItem::kText ? groups.text(group, bytes) : groups.bytes(group, bytes);
     } else if (kind == DxfItem::kPoint) {
       double axes[3] = {};
       const int count = std::min<int>(data.byte(), 3);
@@ -162,10 +159,7 @@ static bool readItem(DwgSource& source, BitInput& in) {
     if (!source.since(OdDb::k2007)) in.byte();  // the code page
     groups.text(group, source.since(OdDb::k2007) ? source.wideText(in, length) : source.plainText(in, length));
   } else if (kind == DxfValue::kBytes) {
-    const size_t length = in.byte();
-    char* const bytes = groups.room(length);
-    in.bytes(bytes, length);
-    groups.bytes(group, {bytes, length});
+    groups.bytes(group, source.bytes(in, in.byte()));
   } else if (kind == DxfValue::kReal) {
     groups.real(group, isAngle(group) ? in.real() / degree : in.real());
   } else if (kind == DxfValue::kHandle) {
@@ -197,7 +191,7 @@ void dwg::extensionRecord(DwgReader& f) {
 }
 
 void dwg::membersOfGroup(DwgReader& f) {
-  for (int members = f.int32(); f.more(members);) f.hardPointer(340, kWithNull);
+  for (int members = f.count(); f.more(members);) f.hardPointer(340, kWithNull);
 }
 
 void dwg::membersOfGroup(DwgWriter& f) {
@@ -206,12 +200,12 @@ void dwg::membersOfGroup(DwgWriter& f) {
     if (f.object.drawing.isHeld(uint64_t(member->integer))) held.push_back(uint64_t(member->integer));
   }
   f.object.data.shortInt32(int64_t(held.size()));
-  for (uint64_t member : held) f.object.reference(5, member);
+  for (uint64_t member : held) f.object.reference(kHardPointer, member);
 }
 
 // Each entity has the place of another one, or its own.
 void dwg::drawOrder(DwgReader& f) {
-  int entities = f.int32();
+  int entities = f.count();
   f.softPointer(330);
   while (f.more(entities)) {
     f.softPointer(331, kWithNull);
@@ -231,7 +225,7 @@ void dwg::drawOrder(DwgWriter& f) {
   f.softPointer(330);
   for (auto [entity, place] : held) {
     object.data.handle(0, place);
-    object.reference(4, entity);
+    object.reference(kSoftPointer, entity);
   }
 }
 
@@ -256,7 +250,7 @@ void dwg::linetypeOfLine(DwgWriter& f) {
   DwgObject& object = f.object;
   const DxfItem* item = f.next(6);
   const uint64_t linetype = item ? uint64_t(item->integer) : 0;
-  if (f.since(OdDb::k2018)) return object.reference(5, linetype ? linetype : object.drawing.byLayer);
+  if (f.since(OdDb::k2018)) return object.reference(kHardPointer, linetype ? linetype : object.drawing.byLayer);
   object.data.shortInt16(linetypeNumber(object.drawing, linetype));
 }
 
@@ -264,7 +258,7 @@ void dwg::viewportsOfLayout(DwgWriter& f) {
   DwgObject& object = f.object;
   const auto& viewports = object.drawing.contents(object.from.reference(330, "AcDbLayout")).viewports;
   object.data.shortInt32(int64_t(viewports.size()));
-  for (uint64_t viewport : viewports) object.reference(4, viewport);
+  for (uint64_t viewport : viewports) object.reference(kSoftPointer, viewport);
 }
 
 // How computed patterns are stored isn't known.

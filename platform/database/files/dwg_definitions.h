@@ -120,9 +120,10 @@ void spatialFilter(auto& f) {
 
 void materialColor(auto& f, int kind, int factor, int value) {
   constexpr int isOwn = 1;
+  constexpr OdCmEntityColor black(0, 0, 0);
   const int kindOfColor = f.byte(kind);
   f.real(factor, 1);
-  if (kindOfColor == isOwn) f.int32(value, int(exactColor(0)));
+  if (kindOfColor == isOwn) f.int32(value, int(black.color()));
 }
 
 struct MaterialMap {
@@ -226,16 +227,6 @@ void visualStyle(auto& f) {
 void sectionManager(auto& f) {
   f.bit(70);
   for (int sections = f.shortCount(90); f.more(sections);) f.softPointer(330, kWithNull);
-}
-
-void tableGeometry(auto& f) {
-  f.int32(90), f.int32(91);
-  for (int cells = f.count(92); f.more(cells);) {
-    f.int32(93), f.real(40), f.real(41), f.softPointer(330, kWithNull);
-    for (int parts = f.count(94); f.more(parts);) {
-      f.point(10), f.point(11), f.real(43), f.real(44), f.real(45), f.real(46), f.int32(95);
-    }
-  }
 }
 
 void multileaderStyle(auto& f) {

@@ -180,6 +180,10 @@ void multiline(auto& f) {
 inline void recordOfViewport(DwgReader& f) { f.hardPointer(); }
 void recordOfViewport(DwgWriter&);
 
+// What viewports and saved views have in common.
+void systemOfView(auto& f) { f.point(110), f.point(111), f.point(112), f.real(146), f.int16(79); }
+void lightOfView(auto& f) { f.bit(292, true), f.byte(282, 1), f.real(141), f.real(142), f.color(63, 250); }
+
 void viewport(auto& f) {
   f.point(10), f.real(40), f.real(41);
   if (!f.since(OdDb::k2000)) return recordOfViewport(f);  // the view is in the extended data
@@ -188,9 +192,9 @@ void viewport(auto& f) {
   if (f.since(OdDb::k2007)) f.int16(61, 5);
   int frozenLayers = f.countOf(331);
   f.int32(90), f.text(1), f.byte(281), f.bit(74), f.bit(71);
-  f.point(110), f.point(111), f.point(112), f.real(146), f.int16(79);
+  systemOfView(f);
   if (f.since(OdDb::k2004)) f.int16(170);
-  if (f.since(OdDb::k2007)) f.bit(292, true), f.byte(282, 1), f.real(141), f.real(142), f.color(63, 250);
+  if (f.since(OdDb::k2007)) lightOfView(f);
   while (f.more(frozenLayers)) f.since(OdDb::k2004) ? f.softPointer(331, kWithNull) : f.hardPointer(331, kWithNull);
   f.hardPointer(340);
   if (!f.since(OdDb::k2004)) recordOfViewport(f);

@@ -6,10 +6,10 @@
 #include "database/files/drawing_reader.h"
 #include "database/files/dwg_definitions.h"
 #include "database/files/dwg_sections_2007.h"
+#include "database/files/dxf_classes.h"
 
 namespace {
 
-constexpr int firstClass = 500, proxyEntity = 498, proxyObject = 499;
 constexpr int blockType = 4, endOfBlockType = 5, endOfPartsType = 6, viewportType = 34, dictionaryType = 42;
 constexpr int firstTable = 48, lastTable = 70;
 
@@ -152,15 +152,15 @@ void DwgFile::readClasses(std::string_view part) {
       for (int32_t& fact : one.facts) fact = data.shortInt32();
     }
     constexpr int most = 10000;
-    if (source.isOverrun() || number < firstClass || number > firstClass + most) break;
-    if (size_t(number - firstClass) >= classes_.size()) classes_.resize(size_t(number - firstClass) + 1);
-    classes_[size_t(number - firstClass)] = std::move(one);
+    if (source.isOverrun() || number < firstProxyClass || number > firstProxyClass + most) break;
+    if (size_t(number - firstProxyClass) >= classes_.size()) classes_.resize(size_t(number - firstProxyClass) + 1);
+    classes_[size_t(number - firstProxyClass)] = std::move(one);
   }
   findTypes();
 }
 
 void DwgFile::findTypes() {
-  types_.resize(firstClass + classes_.size());
+  types_.resize(firstProxyClass + classes_.size());
   const auto fill = [&](DwgFileType& type, const DwgClassLayout& row, bool isEntity, std::string_view className = {}) {
     const OdRxClass* known = OdRxClass::findDxf(fromUtf8(row.type));
     type.type = row.type;
@@ -172,10 +172,10 @@ void DwgFile::findTypes() {
     type.description = row.description.read;
   };
   for (size_t i = 0; i < classes_.size(); ++i) {
-    types_[firstClass + i].type = classes_[i].type;
-    types_[firstClass + i].isEntity = classes_[i].isEntity;
-    types_[firstClass + i].isListed = classes_[i].isListed;
-    if (classes_[i].isListed) types_[firstClass + i].description = dwg::readGroups;
+    types_[firstProxyClass + i].type = classes_[i].type;
+    types_[firstProxyClass + i].isEntity = classes_[i].isEntity;
+    types_[firstProxyClass + i].isListed = classes_[i].isListed;
+    if (classes_[i].isListed) types_[firstProxyClass + i].description = dwg::readGroups;
   }
   for (bool isEntity : {true, false}) {
     for (const DwgClassLayout& row : dwgClassLayouts(isEntity)) {
@@ -186,7 +186,7 @@ void DwgFile::findTypes() {
       }
       for (size_t i = 0; i < classes_.size(); ++i) {
         const bool isIt = classes_[i].type == row.type && classes_[i].isEntity == isEntity && !classes_[i].isListed;
-        if (isIt) fill(types_[firstClass + i], row, isEntity, classes_[i].className);
+        if (isIt) fill(types_[firstProxyClass + i], row, isEntity, classes_[i].className);
       }
     }
   }

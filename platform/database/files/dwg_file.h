@@ -94,6 +94,7 @@ class DwgFile final : public DwgRecords {
   int damagedPages() const { return pages_.damaged; }
   std::string_view summary() const { return summary_; }
 
+  void passEntityHead(DwgSource& source) const override;
   std::string_view nameOf(uint64_t record) const override;
   uint64_t linetype(int64_t number) const override;
   std::string_view bodyOf(uint64_t solid) const override;

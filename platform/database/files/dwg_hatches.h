@@ -95,7 +95,7 @@ void filledPolygon(auto& f) {
   f.bit();
   for (int outlines = f.count(91); f.more(outlines);) {
     outline(f);
-    for (int sources = f.int32(); f.more(sources);) f.softPointer();
+    for (int sources = f.count(); f.more(sources);) f.softPointer();
   }
   f.int16(75), f.int16(76);
   if (!isSolid) pattern(f);

@@ -3,11 +3,13 @@
 #include "core/translation.h"
 #include "database/files/drawing_writer.h"
 #include "database/files/dwg_records.h"
+#include "database/files/dxf_classes.h"
 #include "database/files/group_buffer.h"
+#include "database/files/kept_bits.h"
 
 namespace {
 
-constexpr int dimensionStyle = 69, recordOfBlock = 49, firstClass = 500;
+constexpr int dimensionStyle = 69, recordOfBlock = 49;
 
 // References to an object or from it that all classes have.
 void readLinks(DwgSource& source, int32_t reactors, bool hasDictionary) {
@@ -151,12 +153,8 @@ void readExtendedItem(const DwgFile& file, DwgSource& source, BitInput& in) {
       char* const digits = groups.room(longest + 1);
       return groups.text(group, {digits, size_t(std::snprintf(digits, longest + 1, "%lX", (unsigned long)handle))});
     }
-    case 1004: {
-      const size_t length = in.byte();
-      char* const bytes = groups.room(length);
-      in.bytes(bytes, length);
-      return groups.bytes(group, {bytes, length});
-    }
+    case 1004:
+      return groups.bytes(group, source.bytes(in, in.byte()));
     case 1070:
       return groups.integer(group, int16_t(in.int16()));
     case 1071:
@@ -180,6 +178,12 @@ void readDwgHead(const DwgFile& file, const DwgFrame& frame, DwgSource& source) 
   source.owner = source.reference();
   readLinks(source, reactors, hasDictionary);
   source.groups.handle(330, source.owner);
+}
+
+void DwgFile::passEntityHead(DwgSource& source) const {
+  const size_t first = source.groups.items.size();
+  EntityHead(*this, source).read();
+  source.groups.items.resize(first);
 }
 
 void readDwgData(const DwgFile& file, const DwgFrame& frame, DwgSource& source) {
@@ -316,10 +320,7 @@ void DwgInput::readTable(const DwgFile::Entry& entry) {
   type_ = "TABLE";
   const bool isThere = entry.object < file_->count();
   const int type = isThere ? file_->frameOf(entry.object).type : int(entry.object >> 24);
-  constexpr std::pair<int, std::string_view> names[] = {{48, "BLOCK_RECORD"}, {50, "LAYER"}, {52, "STYLE"},
-                                                        {56, "LTYPE"},        {60, "VIEW"},  {62, "UCS"},
-                                                        {64, "VPORT"},        {66, "APPID"}, {68, "DIMSTYLE"}};
-  groups_.text(2, std::ranges::find(names, type, &std::pair<int, std::string_view>::first)->second);
+  groups_.text(2, file_->typeOf(type).marker);
   if (!isThere) return;
   const DwgFrame frame = file_->frameOf(entry.object);
   DwgSource source = file_->source(frame, groups_);
@@ -373,7 +374,7 @@ void DwgInput::readObject(const DwgFile::Entry& entry) {
   const bool isOverrun = source.isOverrun();
   if (type_.ends_with("SURFACE") && (isOverrun || source.data.left())) {
     dropMaking(first);
-  } else if (!type.isReadable() || (isOverrun && frame.type >= firstClass)) {
+  } else if (!type.isReadable() || (isOverrun && frame.type >= firstProxyClass)) {
     groups_.items.resize(first);
     readUnknown(frame, type, unread);
   } else if (isOverrun) {
@@ -424,7 +425,6 @@ void DwgInput::bits(int sizeGroup, int group, BitInput from) {
 // Objects that only other programs understand become proxies, which contain what the file says about them, bit by bit.
 // The file may have proxies, too.
 void DwgInput::readUnknown(const DwgFrame& frame, const DwgFileType& type, DwgSource& source) {
-  constexpr int proxyEntity = 498, proxyObject = 499;
   const bool isProxy = frame.type == proxyEntity || frame.type == proxyObject;
   type_ = type.isEntity ? "ACAD_PROXY_ENTITY" : "ACAD_PROXY_OBJECT";
   groups_.text(100, type.isEntity ? "AcDbProxyEntity" : "AcDbProxyObject");
@@ -439,11 +439,10 @@ void DwgInput::readUnknown(const DwgFrame& frame, const DwgFileType& type, DwgSo
   if (source.hasBodyApart) return;
   if (source.since(OdDb::k2007)) bits(162, 311, source.texts);
   bits(161, 310, source.data);
-  constexpr std::pair<int, int> groupsOfCodes[] = {{2, 350}, {3, 360}, {5, 340}};
   while (source.references.left() >= 8) {
     const BitInput::Handle reference = source.references.handle();
-    const auto known = std::ranges::find(groupsOfCodes, reference.code, &std::pair<int, int>::first);
-    groups_.handle(known == std::end(groupsOfCodes) ? 330 : known->second, reference.from(frame.handle));
+    const auto known = std::ranges::find(groupsOfReferences, reference.code, &std::pair<DwgReference, int>::first);
+    groups_.handle(known == std::end(groupsOfReferences) ? 330 : known->second, reference.from(frame.handle));
   }
   groups_.integer(94, 0);
 }

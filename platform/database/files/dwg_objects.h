@@ -6,9 +6,11 @@
 #include <set>
 #include <unordered_map>
 
+#include "core/color.h"
 #include "core/thread_lock.h"
 #include "database/files/bit_output.h"
 #include "database/files/body_section.h"
+#include "database/files/dxf_classes.h"
 #include "database/files/dxf_format.h"
 #include "database/files/group_buffer.h"
 #include "database/upcalls.h"
@@ -67,7 +69,6 @@ class DwgIndex {
   uint64_t plotStyle = 0;  // default plot style of layers
 
  private:
-  static constexpr int firstClass = 500;
   void numberClasses();
   void addEntity(const BufferedObject& object);
   void addSpecial(const BufferedObject& object);
@@ -88,7 +89,7 @@ class DwgIndex {
   std::unordered_map<std::string_view, uint64_t> tableHandles_;
   std::vector<std::string_view> allClasses_;
   std::unordered_map<std::string_view, int> classes_;
-  int lastClass_ = firstClass - 1;
+  int lastClass_ = firstProxyClass - 1;
   std::set<std::string_view> proxyTypes_, keptTypes_;
   std::map<std::pair<uint64_t, std::string_view>, const BufferedObject*> additions_;
   StoredBodies bodies_;
@@ -105,6 +106,10 @@ class DwgStreams {
   BitOutput data, references;
 
   void text(std::string_view utf8);
+  // `exact`: 0xRRGGBB, or -1. `name`: such as "BOOK$colour". Before version 2004 only the index is written.
+  void color(int64_t index, int64_t exact = -1, std::string_view name = {});
+  void newColor(int64_t index, int64_t exact, std::string_view name = {});  // in the form of 2004 in any version
+  void newColor(OdCmEntityColor color, std::string_view name = {});
   void appendTexts(const BitOutput& texts) { texts_.append(texts); }
   void append(const DwgStreams& part);
   // The whole content. Its size without the references is filled in at `sizeAt`, if that isn't 0.
@@ -112,6 +117,19 @@ class DwgStreams {
 
  private:
   BitOutput texts_;
+};
+
+// What a reference means, as files state it.
+enum DwgReference { kSoftOwner = 2, kHardOwner, kSoftPointer, kHardPointer };
+
+// An object while it is being encoded.
+struct DwgObject : DwgStreams {
+  DwgObject(const DwgIndex& drawing, const BufferedObject& from) : DwgStreams(drawing), from(from) {}
+  const BufferedObject& from;
+
+  void reference(DwgReference kind, uint64_t handle) { references.handle(kind, drawing.isHeld(handle) ? handle : 0); }
+  void contents(const std::vector<uint64_t>& entities);
+  void embedded(const BufferedObject& entity);  // without a handle of its own
 };
 
 // An encoded object, preceded by its size and followed by its checksum. Sets `isCut` if the format can't hold all of

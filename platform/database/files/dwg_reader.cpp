@@ -1,5 +1,7 @@
 #include "database/files/dwg_reader.h"
 
+#include "core/color.h"
+
 DwgReader::DwgReader(DwgSource& source, std::string_view marker)
     : source(source), start_(source.groups.items.size() + !marker.empty()), hasUsualMarker_(!marker.empty()) {
   if (hasUsualMarker_) source.groups.text(100, marker);
@@ -68,15 +70,10 @@ void DwgReader::elevation(int group) {
 void DwgReader::color(int group, int) { since(OdDb::k2004) ? source.color(group, source.data) : void(int16(group)); }
 
 void DwgReader::colorValue(int group, int) {
-  constexpr int64_t byNumber = 0xC3, byLayer = 0xC0, byBlock = 0xC1;
-  int64_t value = source.data.shortInt16();
-  if (since(OdDb::k2004)) {
-    value = source.data.shortInt32();
-    source.data.byte();
-  } else {
-    value = int32_t((value == 256 ? byLayer : value == 0 ? byBlock : byNumber) << 24 | (value == 256 ? 0 : value));
-  }
-  source.groups.integer(group, value);
+  const int index = source.data.shortInt16();
+  if (!since(OdDb::k2004)) return source.groups.integer(group, int32_t(OdCmEntityColor::fromIndex(index).color()));
+  source.groups.integer(group, source.data.shortInt32());
+  source.data.byte();
 }
 
 void DwgReader::text(int group) {
@@ -85,11 +82,8 @@ void DwgReader::text(int group) {
 }
 
 void DwgReader::bytes(int group, int count) {
-  const size_t size = size_t(std::max(count, 0));
-  if (size > source.data.left() / 8) return source.data.skip(SIZE_MAX);
-  char* const bytes = source.groups.room(size);
-  source.data.bytes(bytes, size);
-  if (group) source.groups.bytes(group, {bytes, size});
+  const std::string_view bytes = source.bytes(source.data, size_t(std::max(count, 0)));
+  if (group) source.groups.bytes(group, bytes);
 }
 
 void DwgReader::name(int group) {

@@ -47,18 +47,9 @@ void dwg::symbolTable(DwgWriter& f) {
   const bool isListedAgain = name == "DIMSTYLE" && drawing.since(OdDb::k2000);
   const size_t again = isListedAgain ? std::min(records.size(), most) : 0;  // dimension styles are listed twice
   if (isListedAgain) object.data.byte(unsigned(again));
-  for (uint64_t record : records) object.reference(2, record);
-  for (uint64_t record : special) object.reference(3, record);
-  for (size_t i = 0; i < again; ++i) object.reference(5, records[i]);
-}
-
-void writeDwgHeld(DwgObject& object, const std::vector<uint64_t>& held) {
-  if (object.drawing.since(OdDb::k2004)) {
-    for (uint64_t entity : held) object.reference(3, entity);
-  } else {
-    object.reference(4, held.empty() ? 0 : held.front());
-    object.reference(4, held.empty() ? 0 : held.back());
-  }
+  for (uint64_t record : records) object.reference(kSoftOwner, record);
+  for (uint64_t record : special) object.reference(kHardOwner, record);
+  for (size_t i = 0; i < again; ++i) object.reference(kHardPointer, records[i]);
 }
 
 enum BlockKind { kAnonymous = 1, kHasAttributes = 2, kExternal = 4, kOverlaid = 8 };
@@ -69,7 +60,7 @@ dwg::BlockHead dwg::blockHead(DwgReader& f) {
   const bool isExternal = f.flag(70, kExternal), isOverlaid = f.flag(70, kOverlaid);
   head.isExternal = isExternal || isOverlaid;
   if (f.since(OdDb::k2000)) f.bit();
-  if (f.since(OdDb::k2004) && !head.isExternal) head.entities = f.int32();
+  if (f.since(OdDb::k2004) && !head.isExternal) head.entities = f.count();
   f.point(10), f.text(1);
   if (!f.since(OdDb::k2000)) return head;
   while (f.byte()) ++head.references;  // one byte for each, and a zero
@@ -116,11 +107,11 @@ void dwg::blockRecord(DwgWriter& f) {
   }
   if (f.since(OdDb::k2007)) f.int16(70), f.bit(280, true), f.byte(281);
 
-  object.reference(3, block.handle);
-  if (!isExternal) writeDwgHeld(object, contents.entities);
-  object.reference(3, contents.end);
+  object.reference(kHardOwner, block.handle);
+  if (!isExternal) object.contents(contents.entities);
+  object.reference(kHardOwner, contents.end);
   if (!hasReferences) return;
-  for (uint64_t reference : contents.references) object.reference(4, reference);
+  for (uint64_t reference : contents.references) object.reference(kSoftPointer, reference);
   f.hardPointer(340);
 }
 
@@ -158,38 +149,67 @@ void dwg::layerState(DwgWriter& f) {
   object.data.shortInt16(state | dwgLineWeight(f.wholeOf(370, -3)) << 5);
   object.color(std::abs(color), f.wholeOf(420, -1), f.textAt(430));
   const uint64_t plotStyle = object.from.reference(390);
-  object.reference(5, plotStyle ? plotStyle : object.drawing.plotStyle);
+  object.reference(kHardPointer, plotStyle ? plotStyle : object.drawing.plotStyle);
 }
 
-void dwg::dashes(DwgWriter& f) {
-  DwgObject& object = f.object;
-  struct Dash {
-    double length = 0, x = 0, y = 0, scale = 1, rotation = 0;
-    int64_t shape = 0, kind = 0;
-    uint64_t style = 0;
-  };
+namespace {
+
+enum DashKind { kIsText = 2, kIsShape = 4 };
+
+struct Dash {
+  double length = 0;
+  int shape = 0;  // its number, or where the text begins
+  double x = 0, y = 0, scale = 1, rotation = 0;
+  int kind = 0;
+  uint64_t style = 0;
+};
+
+size_t sizeOfTexts(const auto& f) { return f.since(OdDb::k2007) ? 512 : 256; }
+
+// DXF lists the values of each dash together. Adds the texts to `texts`, encoded.
+std::vector<Dash> dashesOf(const DwgObject& object, std::string& texts) {
   std::vector<Dash> dashes;
-  std::string texts;
   for (const DxfItem& item : object.from.items) {
     if (item.group >= 1000) break;
     if (item.group == 49) dashes.push_back({item.real[0]});
     if (dashes.empty()) continue;
     Dash& dash = dashes.back();
-    if (item.group == 74) dash.kind = item.integer & 7;  // flags that other programs know
-    if (item.group == 75) dash.shape = item.integer;
+    if (item.group == 74) dash.kind = int(item.integer) & 7;  // flags that other programs know
+    if (item.group == 75) dash.shape = int(item.integer);
     if (item.group == 340) dash.style = uint64_t(item.integer);
     if (item.group == 46) dash.scale = item.real[0];
     if (item.group == 50) dash.rotation = item.real[0];
     if (item.group == 44) dash.x = item.real[0];
     if (item.group == 45) dash.y = item.real[0];
     if (item.group == 9) {
-      dash.shape = int64_t(texts.size());
+      dash.shape = int(texts.size());
       texts += object.drawing.encoded(textOf(item));
       texts.append(object.drawing.since(OdDb::k2007) ? 2 : 1, '\0');
     }
   }
+  return dashes;
+}
+
+// `texts`: those of all dashes.
+void addText(DwgSource& source, const Dash& dash, const BitInput& texts, size_t end) {
+  const size_t letter = source.since(OdDb::k2007) ? 2 : 1, begin = texts.at() + 8 * letter * size_t(dash.shape);
+  if (dash.shape < 0 || begin >= end) return;
+  BitInput text = texts;
+  text.goTo(begin);
+  BitInput next = text;
+  size_t length = 0;
+  while (next.at() < end && next.number(int(letter))) ++length;
+  source.groups.text(9, letter == 2 ? source.wideText(text, length) : source.plainText(text, length));
+}
+
+}  // namespace
+
+void dwg::dashes(DwgWriter& f) {
+  DwgObject& object = f.object;
   BitOutput& data = object.data;
-  f.byte(73);
+  std::string texts;
+  const std::vector<Dash> dashes = dashesOf(object, texts);
+  data.byte(unsigned(dashes.size()));
   for (const Dash& dash : dashes) {
     data.shortReal(dash.length);
     data.shortInt16(dash.shape);
@@ -198,59 +218,36 @@ void dwg::dashes(DwgWriter& f) {
     data.shortReal(dash.scale);
     data.shortReal(dash.rotation);
     data.shortInt16(dash.kind);
-    object.reference(5, dash.style);
+    object.reference(kHardPointer, dash.style);
   }
-  constexpr int64_t isText = 2;
-  const bool isWide = object.drawing.since(OdDb::k2007);
-  if (isWide && std::ranges::none_of(dashes, [](const Dash& dash) { return dash.kind & isText; })) return;
-  texts.resize(isWide ? 512 : 256);
+  const bool hasTexts = std::ranges::any_of(dashes, [](const Dash& dash) { return dash.kind & kIsText; });
+  if (f.since(OdDb::k2007) && !hasTexts) return;
+  texts.resize(sizeOfTexts(f));
   data.bytes(texts);
 }
 
 void dwg::dashes(DwgReader& f) {
-  DwgSource& source = f.source;
-  enum { kIsText = 2, kIsShape = 4 };
-  struct Dash {
-    double length, x, y, scale, rotation;
-    int shape, kind;
-    uint64_t style;
-  };
-  BitInput& data = source.data;
+  BitInput& data = f.source.data;
+  GroupList& groups = f.source.groups;
   std::vector<Dash> dashes(data.byte());
-  bool hasTexts = !source.since(OdDb::k2007);
+  bool hasTexts = !f.since(OdDb::k2007);
   for (Dash& dash : dashes) {
-    dash.length = data.shortReal();
-    dash.shape = data.shortInt16();
-    dash.x = data.real();
-    dash.y = data.real();
-    dash.scale = data.shortReal();
-    dash.rotation = data.shortReal();
-    dash.kind = data.shortInt16();
-    dash.style = source.reference();
+    dash = {data.shortReal(), data.shortInt16(), data.real(),       data.real(),
+            data.shortReal(), data.shortReal(),  data.shortInt16(), f.source.reference()};
     hasTexts |= (dash.kind & kIsText) != 0;
   }
-  const size_t letter = source.since(OdDb::k2007) ? 2 : 1, size = hasTexts ? 256 * letter : 0;
-  const size_t begin = data.at();
-  data.skip(8 * size);
-  GroupList& groups = source.groups;
-  groups.integer(73, int64_t(dashes.size()));
+  const BitInput texts = data;
+  if (hasTexts) data.skip(8 * sizeOfTexts(f));
+  f.constant(73, int64_t(dashes.size()));
   for (const Dash& dash : dashes) {
     groups.real(49, dash.length);
     groups.integer(74, dash.kind);
     if (!(dash.kind & (kIsText | kIsShape))) continue;
     groups.integer(75, dash.kind & kIsText ? 0 : dash.shape);
     groups.handle(340, dash.style);
-    groups.real(46, dash.scale);
-    groups.real(50, dash.rotation);
-    groups.real(44, dash.x);
-    groups.real(45, dash.y);
-    if (!(dash.kind & kIsText) || dash.shape < 0 || size_t(dash.shape) * letter >= size) continue;
-    BitInput text = data;
-    text.goTo(begin + 8 * letter * size_t(dash.shape));
-    BitInput end = text;
-    size_t length = 0;
-    while (end.at() < begin + 8 * size && end.number(int(letter))) ++length;
-    groups.text(9, letter == 2 ? source.wideText(text, length) : source.plainText(text, length));
+    for (auto [group, value] : {std::pair(46, dash.scale), {50, dash.rotation}, {44, dash.x}, {45, dash.y}})
+      groups.real(group, value);
+    if (dash.kind & kIsText) addText(f.source, dash, texts, data.at());
   }
 }
 

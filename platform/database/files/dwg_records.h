@@ -1,6 +1,6 @@
 // Records of tables in .dwg files (dwg_classes.h).
 #pragma once
-#include "database/files/dwg_classes.h"
+#include "database/files/dwg_entities.h"
 
 namespace dwg {
 
@@ -37,10 +37,8 @@ void viewMode(auto& f) {
   enum { kPerspective = 1, kFront = 2, kBack = 4, kFrontNotAtEye = 16 };
   f.flag(71, kPerspective), f.flag(71, kFront), f.flag(71, kBack), f.flag(71, kFrontNotAtEye, true);
   if (f.since(OdDb::k2000)) f.byte(281);
-  if (f.since(OdDb::k2007)) f.bit(292, true), f.byte(282, 1), f.real(141), f.real(142), f.color(63, 250);
+  if (f.since(OdDb::k2007)) lightOfView(f);
 }
-
-void systemOfView(auto& f) { f.point(110), f.point(111), f.point(112), f.real(146), f.int16(79); }
 
 void view(auto& f) {
   constexpr int isInPaperSpace = 1;

@@ -102,9 +102,9 @@ int dwg::body(DwgWriter& f) {
 }
 
 static void passWires(DwgReader& f) {
-  for (int wires = f.int32(); f.more(wires);) {
+  for (int wires = f.count(); f.more(wires);) {
     f.byte(), f.int32(), f.int16(), f.int32();
-    for (int points = f.int32(); f.more(points);) f.point();
+    for (int points = f.count(); f.more(points);) f.point();
     if (!f.bit()) continue;
     for (int axes = 5; f.more(axes);) f.point();
     f.bit(), f.bit(), f.bit();
@@ -117,7 +117,7 @@ void dwg::wireframe(DwgReader& f) {
   f.int32();
   if (!f.bit()) return;
   passWires(f);
-  for (int silhouettes = f.int32(); f.more(silhouettes);) {
+  for (int silhouettes = f.count(); f.more(silhouettes);) {
     f.int32(), f.point(), f.point(), f.point(), f.bit();
     if (f.bit()) passWires(f);
   }
@@ -217,7 +217,7 @@ void dwg::revolvedSurface(DwgReader& f) {
 
 void dwg::loftedSurface(DwgReader& f) {
   surface(f), f.subclass("AcDbLoftedSurface"), matrix(f, 40);
-  int curves = f.int32();
+  int curves = f.count();
   f.int32(), f.bit();
   f.later([&] {
     f.constant(70, 0), f.real(41), f.real(42), f.real(43), f.real(44);

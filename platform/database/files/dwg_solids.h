@@ -16,7 +16,7 @@ int solidOrRegion(auto& f) {
   const int form = body(f);
   wireframe(f), secondBody(f);
   if (f.since(OdDb::k2007) && form == kBinaryBody)
-    for (int materials = f.int32(); f.more(materials);) f.int32(), f.int32(), f.hardPointer();
+    for (int materials = f.count(); f.more(materials);) f.int32(), f.int32(), f.hardPointer();
   if (f.since(OdDb::k2013)) identifier(f);
   return form;
 }

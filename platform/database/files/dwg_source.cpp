@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "database/files/dwg_class_layouts.h"
+#include "core/color.h"
 
 // ---- Groups ----
 
@@ -97,14 +97,19 @@ std::string_view DwgSource::wideText(BitInput& from, size_t units) {
   return {begin, size_t(out - begin)};
 }
 
-std::string_view DwgSource::plainText(BitInput& from, size_t size) {
+std::string_view DwgSource::bytes(BitInput& from, size_t size) {
   if (size > from.left() / 8) {
     from.skip(SIZE_MAX);
     return {};
   }
   char* const begin = groups.room(size);
   from.bytes(begin, size);
-  return std::string_view(begin, size).substr(0, std::string_view(begin, size).find('\0'));
+  return {begin, size};
+}
+
+std::string_view DwgSource::plainText(BitInput& from, size_t size) {
+  const std::string_view text = bytes(from, size);
+  return text.substr(0, text.find('\0'));
 }
 
 std::string_view DwgSource::text() {
@@ -114,34 +119,25 @@ std::string_view DwgSource::text() {
 
 // A colour: its index, and the exact colour and names if it has them.
 void DwgSource::color(int group, BitInput& from) {
-  enum { kByLayer = 0xC0, kByBlock = 0xC1, kExact = 0xC2, kByNumber = 0xC3, kNone = 0xC8 };
   enum { kNamed = 1, kInBook = 2 };
   const int64_t index = from.shortInt16();
-  const uint32_t value = uint32_t(from.shortInt32());
-  const unsigned kind = value >> 24, names = from.byte();
+  const OdCmEntityColor color{uint32_t(from.shortInt32())};
+  const unsigned names = from.byte();
   const std::string_view name = names & kNamed ? text() : std::string_view();
   const std::string_view book = names & kInBook ? text() : std::string_view();
   if (!group) return;
-  const auto nearest = [&] {
-    return OdCmEntityColor(uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value)).colorIndex();
-  };
-  groups.integer(group, kind == kByLayer    ? 256
-                        : kind == kByBlock  ? 0
-                        : kind == kNone     ? 257
-                        : kind == kByNumber ? value & 0xFF
-                        : index             ? index
-                                            : nearest());
-  if (kind != kExact) return;
+  groups.integer(group, index && color.isByColor() ? index : color.colorIndex());
+  if (!color.isByColor()) return;
   constexpr int background = 70, firstOfDimension = 176, lastOfDimension = 178;
   constexpr int exactOfDimension = 250;  // distance of the groups
   if (group == background) return;
   if (group >= firstOfDimension && group <= lastOfDimension)
-    return groups.integer(group + exactOfDimension, int32_t(value));
-  groups.integer(group + exactColorGroup, value & 0xFFFFFF);
+    return groups.integer(group + exactOfDimension, int32_t(color.color()));
+  groups.integer(group + exactColorGroup, color.rgb());
   if (name.empty() && book.empty()) return;
   char* const both = groups.room(book.size() + 1 + name.size());
   char* end = std::copy(book.begin(), book.end(), both);
   if (!book.empty()) *end++ = '$';
   end = std::copy(name.begin(), name.end(), end);
-  groups.text(group + exactColorGroup + 10, {both, size_t(end - both)});
+  groups.text(group + colorNameGroup, {both, size_t(end - both)});
 }

@@ -37,14 +37,21 @@ class GroupList {
   size_t left_ = 0, firstSize_ = 0;
 };
 
-// What objects of a file refer to.
+struct DwgSource;
+
+// What reading an object needs to know of others in the file.
 class DwgRecords {
  public:
   virtual ~DwgRecords() = default;
   virtual std::string_view nameOf(uint64_t record) const = 0;  // empty if there is none
   virtual uint64_t linetype(int64_t number) const = 0;         // by its place in the table
-  virtual std::string_view bodyOf(uint64_t solid) const = 0;   // since 2013 in a section of its own
+  // Only newer files have these: modelling data in a section of its own, and entities inside others.
+  virtual std::string_view bodyOf(uint64_t /*solid*/) const { return {}; }
+  virtual void passEntityHead(DwgSource& /*source*/) const {}
 };
+
+// DXF: distance of a colour's group from those of its exact value and of its name in a colour book
+constexpr int exactColorGroup = 358, colorNameGroup = 368;
 
 // An object, the header or the classes while they are decoded.
 struct DwgSource {
@@ -67,6 +74,7 @@ struct DwgSource {
   uint64_t reference() { return references.handle().from(handle); }
   std::string_view wideText(BitInput& from, size_t units);
   std::string_view plainText(BitInput& from, size_t size);
+  std::string_view bytes(BitInput& from, size_t size);  // none if there aren't that many
   // Or there are too many groups: in a damaged file each may take only two bits.
   bool isOverrun() const {
     constexpr size_t most = 1 << 24;

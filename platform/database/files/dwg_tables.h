@@ -113,6 +113,9 @@ void contentOfCell(auto& f) {
   });
 }
 
+// The place and size of a content in its cell.
+void placeOfContent(auto& f) { f.point(10), f.point(11), f.real(43), f.real(44), f.real(45), f.real(46), f.int32(95); }
+
 void cell(auto& f) {
   f.constant(300, "CELL");
   namedPart(f, "LINKEDTABLEDATACELL_BEGIN", "LINKEDTABLEDATACELL_END", [&] {
@@ -128,9 +131,7 @@ void cell(auto& f) {
     f.int32(91), f.real(40), f.real(41);
     int places = f.count(94);
     f.softPointer();
-    while (f.more(places)) {
-      f.point(10), f.point(11), f.real(43), f.real(44), f.real(45), f.real(46), f.int32(95);
-    }
+    while (f.more(places)) placeOfContent(f);
   });
 }
 
@@ -171,11 +172,19 @@ void tableContent(auto& f) {
   f.subclass("AcDbTableContent"), f.hardPointer(340);
 }
 
+void tableGeometry(auto& f) {
+  f.int32(90), f.int32(91);
+  for (int cells = f.count(92); f.more(cells);) {
+    f.int32(93), f.real(40), f.real(41), f.softPointer(330, kWithNull);
+    for (int contents = f.count(94); f.more(contents);) placeOfContent(f);
+  }
+}
+
 // ---- Tables ----
 
 // Texts of the attributes of a block in a cell.
 void attributesInCell(auto& f) {
-  int attributes = f.isSet(179) ? f.int16(179) : 0;
+  int attributes = f.isSet(179) ? f.shortCount(179) : 0;
   for (int number = 1; f.more(attributes); ++number) f.softPointer(331, kWithNull), f.int16(0, number), f.text(300);
 }
 

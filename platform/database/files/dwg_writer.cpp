@@ -174,6 +174,17 @@ double DwgWriter::angle(int group) {
   return value;
 }
 
+// Version R14 has no short forms of these.
+void DwgWriter::thickness(int group) {
+  const double value = realOf(group, 0);
+  since(OdDb::k2000) ? object.data.thickness(value) : object.data.shortReal(value);
+}
+
+void DwgWriter::direction(int group) {
+  const std::array<double, 3> axes = pointOf(group);
+  since(OdDb::k2000) ? object.data.direction(axes.data()) : object.data.shortPoint(axes.data());
+}
+
 void DwgWriter::point2d(int group) {
   const std::array<double, 3> axes = pointOf(group);
   for (int i = 0; i < 2; ++i) object.data.real(axes[size_t(i)]);
@@ -209,10 +220,14 @@ void DwgWriter::color(int group, int usual) {
 void DwgWriter::newColor(int group, int usual) {
   if (since(OdDb::k2004)) return color(group, usual);
   const int64_t index = wholeOf(group, usual);
-  writeNewDwgColor(object.data, index, wholeOf(group + exactColorGroup, -1));
+  object.newColor(index, wholeOf(group + exactColorGroup, -1));
 }
 
-void DwgWriter::colorValue(int group, int usual) { writeDwgColorValue(object, wholeOf(group, usual)); }
+void DwgWriter::colorValue(int group, int usual) {
+  const int32_t value = int32_t(wholeOf(group, usual));
+  if (since(OdDb::k2004)) return object.newColor(OdCmEntityColor(uint32_t(value)));
+  object.data.shortInt16(OdCmEntityColor::fromEither(value).colorIndex());
+}
 
 std::string DwgWriter::longTextOf(int last, int first) {
   std::string text;
@@ -226,14 +241,32 @@ void DwgWriter::bytes(int group, int count) {
   object.data.bytes(bytes);
 }
 
-void DwgWriter::nameOfRecord(int group) {
-  constexpr int style = 7;
-  object.reference(5, object.drawing.record(group == style ? "STYLE" : "BLOCK_RECORD", textAt(group)));
+// Anonymous blocks and layouts are renumbered by the reader.
+static std::string_view withoutNumber(std::string_view name) {
+  const bool isNumbered = name.starts_with('*') && !name.starts_with("*Active");
+  return isNumbered ? name.substr(0, name.find_last_not_of("0123456789") + 1) : name;
 }
 
-void DwgWriter::reference(int code, int group) {
+void DwgWriter::name(int group) {
+  const std::string_view name = textAt(group);
+  const size_t bar = name.find('|');
+  const bool isDependent = bar != name.npos;  // belongs to an external reference
+  object.text(object.from.type == "BLOCK_RECORD" ? withoutNumber(name) : name);
+  const bool isOlder = !since(OdDb::k2007);
+  if (isOlder) object.data.bit(true);
+  object.data.shortInt16(isDependent ? 256 : 0);
+  if (isOlder) object.data.bit(isDependent);
+  object.reference(kHardPointer, isDependent ? object.drawing.record("BLOCK_RECORD", name.substr(0, bar)) : 0);
+}
+
+void DwgWriter::nameOfRecord(int group) {
+  constexpr int style = 7;
+  object.reference(kHardPointer, object.drawing.record(group == style ? "STYLE" : "BLOCK_RECORD", textAt(group)));
+}
+
+void DwgWriter::reference(DwgReference kind, int group) {
   const DxfItem* item = next(group);
-  object.reference(code, item && item->kind == DxfItem::kHandle ? uint64_t(item->integer) : 0);
+  object.reference(kind, item && item->kind == DxfItem::kHandle ? uint64_t(item->integer) : 0);
 }
 
 // Damaged files may state billions.

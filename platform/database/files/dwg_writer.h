@@ -29,8 +29,8 @@ class DwgWriter {
   double real(int group = 0, double usual = 0);
   double plainReal(int group = 0, double usual = 0);
   double angle(int group);
-  void thickness(int group) { object.thickness(realOf(group, 0)); }
-  void direction(int group) { object.direction(pointOf(group).data()); }
+  void thickness(int group);
+  void direction(int group);
   void point(int group = 0) { object.data.shortPoint(pointOf(group).data()); }
   void point2d(int group = 0);
   void point2d(int group, double /*height*/) { point2d(group); }
@@ -44,12 +44,12 @@ class DwgWriter {
   void text(int group = 0) { object.text(textAt(group)); }
   void longText(int group, int first = 0) { object.text(longTextOf(group, first ? first : group + 2)); }
   void bytes(int group, int count);
-  void name(int group) { writeDwgName(object, textAt(group)); }
+  void name(int group);  // of a record
   void nameOfRecord(int group);
-  void softOwner(int group = 0, DwgNull = kNoNull) { reference(2, group); }
-  void hardOwner(int group = 0, DwgNull = kNoNull) { reference(3, group); }
-  void softPointer(int group = 0, DwgNull = kNoNull) { reference(4, group); }
-  void hardPointer(int group = 0, DwgNull = kNoNull) { reference(5, group); }
+  void softOwner(int group = 0, DwgNull = kNoNull) { reference(kSoftOwner, group); }
+  void hardOwner(int group = 0, DwgNull = kNoNull) { reference(kHardOwner, group); }
+  void softPointer(int group = 0, DwgNull = kNoNull) { reference(kSoftPointer, group); }
+  void hardPointer(int group = 0, DwgNull = kNoNull) { reference(kHardPointer, group); }
 
   int count(int group = 0) { return writeCount(toldCount(group), &BitOutput::shortInt32); }
   int shortCount(int group = 0) { return writeCount(toldCount(group), &BitOutput::shortInt16); }
@@ -86,7 +86,7 @@ class DwgWriter {
   bool isOwn(const DxfItem& marker) const;
   void enter(int group);
   const DxfItem* nextInOrder(int group);
-  void reference(int code, int group);
+  void reference(DwgReference kind, int group);
   int toldCount(int group), countItems(int item, int group);
   int writeCount(int count, void (BitOutput::*write)(int64_t)) {
     (object.data.*write)(count);

@@ -12,9 +12,10 @@ struct ClassRecord {
 // The class record that other programs need to preserve objects of this type. Empty for an unknown type.
 ClassRecord usualClassRecord(std::wstring_view dxfName);
 
-// Proxy types as named in files. They refer to their class by its index in the class list, starting at firstProxyClass.
+// Proxy types as named in files, and their numbers. They refer to their class by its index in the class list, starting
+// at firstProxyClass.
 inline bool isProxyType(std::wstring_view dxfName) { return dxfName.starts_with(L"ACAD_PROXY_"); }
-constexpr int firstProxyClass = 500;
+constexpr int proxyEntity = 498, proxyObject = 499, firstProxyClass = 500;
 
 // Class for a type and its groups: by the last subclass marker, otherwise by type and flags. Null if unknown.
 const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> groups);

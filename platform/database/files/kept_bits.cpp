@@ -6,18 +6,14 @@
 namespace {
 
 enum { kClass = 91, kVersion = 95, kFromDxf = 70 };
-enum { kProxyEntity = firstProxy, kProxyObject };
 // Sizes in bits, which older files have in other groups, and the groups with what follows.
 constexpr int dataSizes[] = {161, 93}, textSizes[] = {162, 96};
 bool isOf(const int (&sizes)[2], int group) { return group == sizes[0] || group == sizes[1]; }
 
-// References by their codes in .dwg files.
-constexpr std::pair<int, int> groupsOfCodes[] = {{2, 350}, {3, 360}, {4, 330}, {5, 340}};
-
 // The upper half of the version tells the release.
 bool isOlder(int64_t told, OdDb::DwgVersion version) { return (told & 0xFFFF) < version; }
 bool isHeld(int64_t told, int64_t type, OdDb::DwgVersion version) {
-  return (told & 0xFFFF) == version || (isOlder(told, version) && type > kProxyObject);
+  return (told & 0xFFFF) == version || (isOlder(told, version) && type > proxyObject);
 }
 
 const DxfItem* itemOf(const BufferedObject& object, int group) {
@@ -47,9 +43,9 @@ bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version) {
 
 int typeOfKept(const BufferedObject& object, OdDb::DwgVersion version) {
   if (isOlder(itemOf(object, kVersion)->integer, version))
-    return object.type == "ACAD_PROXY_ENTITY" ? kProxyEntity : kProxyObject;
+    return object.type == "ACAD_PROXY_ENTITY" ? proxyEntity : proxyObject;
   const int64_t type = itemOf(object, kClass)->integer;
-  return type < kProxyEntity ? int(type) : 0;
+  return type < proxyEntity ? int(type) : 0;
 }
 
 // What the file says of an object from an older one.
@@ -85,8 +81,8 @@ void writeKeptBits(DwgWriter& writer) {
         left -= count;
       }
     } else if (item.kind == DxfItem::kHandle) {
-      const auto kind = std::ranges::find(groupsOfCodes, item.group, &std::pair<int, int>::second);
-      if (kind != std::end(groupsOfCodes)) object.reference(kind->first, uint64_t(item.integer));
+      const auto kind = std::ranges::find(groupsOfReferences, item.group, &std::pair<DwgReference, int>::second);
+      if (kind != std::end(groupsOfReferences)) object.reference(kind->first, uint64_t(item.integer));
     }
   }
   object.data.append(streams[0]);

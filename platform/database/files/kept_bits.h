@@ -6,8 +6,10 @@
 
 class OdDbObject;
 
+constexpr std::pair<DwgReference, int> groupsOfReferences[] = {
+    {kSoftOwner, 350}, {kHardOwner, 360}, {kSoftPointer, 330}, {kHardPointer, 340}};
+
 bool hasKeptBits(const OdDbObject& object, OdDb::DwgVersion version);
 bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version);
-constexpr int firstProxy = 498;  // this type and greater ones need a class that the file lists
 int typeOfKept(const BufferedObject& object, OdDb::DwgVersion version);  // 0: its class is listed in the file
 void writeKeptBits(DwgWriter& writer);

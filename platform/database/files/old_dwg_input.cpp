@@ -455,12 +455,8 @@ void OldDwgInput::readData(DwgSource& source, BitInput& data) {
       return groups_.text(group, data.byte() ? "}" : "{");
     case kLayer:
       return groups_.text(group, recordName(kLayers, data.int16()));
-    case kBytes: {
-      const size_t size = data.byte();
-      char* const bytes = groups_.room(size);
-      data.bytes(bytes, size);
-      return groups_.bytes(group, {bytes, size});
-    }
+    case kBytes:
+      return groups_.bytes(group, source.bytes(data, data.byte()));
     case kReference: {
       uint64_t handle = 0;
       for (int i = 0; i < 8; ++i) handle = handle << 8 | data.byte();

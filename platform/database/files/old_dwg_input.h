@@ -74,7 +74,6 @@ class OldDwgInput final : public GroupInput, private DwgRecords {
 
   std::string_view nameOf(uint64_t record) const override;  // the number of the table, and that in it
   uint64_t linetype(int64_t) const override { return 0; }
-  std::string_view bodyOf(uint64_t) const override { return {}; }
 
   std::string_view file_;
   int release_ = 0;
