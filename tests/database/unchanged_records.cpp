@@ -3,11 +3,14 @@
 #include <filesystem>
 #include <fstream>
 
+#include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/dictionary.h"
 #include "database/files/bit_output.h"
 #include "database/files/drawing_files.h"
 #include "database/files/dwg_file.h"
+#include "database/unrecorded.h"
 #include "entities/line.h"
 
 namespace {
@@ -77,6 +80,53 @@ TEST(UnchangedRecords, GoBackBitByBit) {
   EXPECT_EQ(shorter.find(lines[2]), DwgFile::none);
   EXPECT_EQ(shorter.neighboursOf(shorter.frameOf(shorter.find(lines[1]))).next, lines[3]);
   EXPECT_EQ(shorter.neighboursOf(shorter.frameOf(shorter.find(lines[3]))).previous, lines[1]);
+}
+
+// Old files have the names of dictionaries in capitals.
+TEST(UnchangedRecords, SettingsOfOldFilesStay) {
+  uint64_t setting = 0;
+  {
+    OdDbDatabase drawing;
+    const auto root = drawing.getNamedObjectsDictionary(OdDb::kForWrite);
+    const auto settings = root->setAt(L"ACDBVARIABLEDICTIONARY", std::make_unique<OdDbDictionary>());
+    const auto hidden = settings->setAt(L"HIDETEXT", std::make_unique<OdDbDictionaryVar>());
+    hidden->setValue(L"1");
+    setting = uint64_t(hidden->objectId().handle());
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/old.dwg"), false, OdDb::kR14), eOk);
+  }
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/old.dwg")), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/old2.dwg"), false, OdDb::kR14), eOk);
+  EXPECT_NE(recordOf(read("old.dwg"), setting), "");
+  EXPECT_EQ(recordOf(read("old2.dwg"), setting), recordOf(read("old.dwg"), setting));
+}
+
+TEST(UnchangedRecords, DerivedBlocksComeWholeOrNotAtAll) {
+  {
+    OdDbDatabase drawing;
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/plain.dwg"), false, OdDb::k2018), eOk);
+  }
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/plain.dwg")), eOk);
+  OdDbObjectId block, line;
+  {
+    const FollowsFromFile follows(drawing);
+    auto record = std::make_unique<OdDbBlockTableRecord>();
+    record->setName(L"DERIVED");
+    block = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(record))->objectId();
+    line =
+        open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->appendOdDbEntity(std::make_unique<OdDbLine>())->objectId();
+  }
+  const auto isSaved = [&](OdDbObjectId id) {
+    EXPECT_EQ(drawing.saveAs(fromUtf8(folder + "/derived.dwg"), false, OdDb::k2018), eOk);
+    return !recordOf(read("derived.dwg"), uint64_t(id.handle())).empty();
+  };
+  EXPECT_FALSE(isSaved(block));
+  auto reference = std::make_unique<OdDbBlockReference>();
+  reference->setBlockTableRecord(block);
+  open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(reference));
+  EXPECT_TRUE(isSaved(block));
+  EXPECT_TRUE(isSaved(line));
 }
 
 }  // namespace

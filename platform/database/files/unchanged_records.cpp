@@ -96,7 +96,8 @@ std::map<std::string, uint64_t> UnchangedRecords::entriesOf(uint64_t dictionary)
 
 void UnchangedRecords::findSettings() {
   const auto lists = entriesOf(file_.header().namedObjects);
-  const auto at = lists.find(utf8(settingDictionaryName));
+  const auto at = std::ranges::find_if(  // old files have all names in capitals
+      lists, [](const auto& list) { return equalNoCase(fromUtf8(list.first), settingDictionaryName); });
   if (at == lists.end()) return;
   settingDictionary_ = at->second;
   settings_ = entriesOf(settingDictionary_);
@@ -129,17 +130,22 @@ std::vector<uint64_t> UnchangedRecords::othersThanIn(std::span<const BufferedObj
 
 void UnchangedRecords::leaveOutDerived(std::vector<BufferedObject>& objects) {
   const auto isDerived = [&](const BufferedObject& object) {
-    const OdDbStub* slot = isInFile(object.handle) ? nullptr : drawing_.state().slots.find(object.handle);
+    const bool isEdge = std::ranges::any_of(edgeTypes, [&](const auto& edge) { return edge.second == object.type; });
+    const uint64_t handle = isEdge ? object.owner : object.handle;  // edges belong to no object of the drawing
+    const OdDbStub* slot = isInFile(handle) ? nullptr : drawing_.state().slots.find(handle);
     return slot && slot->object && slot->is(OdDbStub::kAsInFile);
   };
   std::unordered_map<uint64_t, const BufferedObject*> derived;
+  std::unordered_multimap<uint64_t, uint64_t> parts;  // by owner
   std::vector<const BufferedObject*> written;
   for (const BufferedObject& object : objects) {
     if (!object.handle) continue;
-    if (isDerived(object))
+    if (isDerived(object)) {
       derived.emplace(object.handle, &object);
-    else if (!has(object.handle))
+      parts.emplace(object.owner, object.handle);
+    } else if (!has(object.handle)) {
       written.push_back(&object);
+    }
   }
   if (derived.empty()) return;
   const auto need = [&](uint64_t handle) {
@@ -148,8 +154,13 @@ void UnchangedRecords::leaveOutDerived(std::vector<BufferedObject>& objects) {
     written.push_back(at->second);
     derived.erase(at);
   };
+  const auto needParts = [&](uint64_t owner) {
+    const auto [first, last] = parts.equal_range(owner);
+    for (auto part = first; part != last; ++part) need(part->second);
+  };
   for (size_t i = 0; i < written.size(); ++i) {
     need(written[i]->owner);
+    if (!isInFile(written[i]->handle)) needParts(written[i]->handle);
     for (const DxfItem& item : written[i]->items)
       if (item.kind == DxfItem::kHandle) need(uint64_t(item.integer));
   }
