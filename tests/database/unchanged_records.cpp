@@ -29,13 +29,20 @@ uint64_t addLine(OdDbDatabase& drawing, double y) {
   return uint64_t(id.handle());
 }
 
+DwgFrame frameOf(const std::string& file, uint64_t handle) {
+  const DwgFile known(file);
+  return known.frameOf(known.find(handle));
+}
+
+constexpr size_t plotStyle = 12;  // behind the values of a plain entity
+bool hasPlotStyle(const std::string& file, uint64_t line) {
+  const size_t bit = frameOf(file, line).head + plotStyle;
+  return file[bit / 8] & 0x80 >> bit % 8;
+}
+
 // Sets a value that this program doesn't store: the plot style is that of the block.
 void setPlotStyle(std::string& file, uint64_t line) {
-  const DwgFrame frame = [&] {
-    const DwgFile known(file);
-    return known.frameOf(known.find(line));
-  }();
-  constexpr size_t plotStyle = 12;  // behind the values of a plain entity
+  const DwgFrame frame = frameOf(file, line);
   const size_t bit = frame.head + plotStyle, end = frame.end / 8;
   file[bit / 8] = char(file[bit / 8] | 0x80 >> bit % 8);
   const uint16_t sum = checkSum(std::string_view(file).substr(frame.begin, end - frame.begin));
@@ -71,6 +78,7 @@ TEST(UnchangedRecords, GoBackBitByBit) {
   EXPECT_EQ(recordOf(after, lines[2]), recordOf(before, lines[2]));
   const DwgFile known(after);  // the last one leads to the new one
   EXPECT_EQ(known.neighboursOf(known.frameOf(known.find(lines[3]))).next, added);
+  EXPECT_TRUE(hasPlotStyle(after, lines[3]));
 
   // Without the third one, both beside it lead to each other.
   open<OdDbLine>(drawing.getOdDbObjectId(lines[2]), OdDb::kForWrite)->erase();
@@ -80,6 +88,7 @@ TEST(UnchangedRecords, GoBackBitByBit) {
   EXPECT_EQ(shorter.find(lines[2]), DwgFile::none);
   EXPECT_EQ(shorter.neighboursOf(shorter.frameOf(shorter.find(lines[1]))).next, lines[3]);
   EXPECT_EQ(shorter.neighboursOf(shorter.frameOf(shorter.find(lines[3]))).previous, lines[1]);
+  EXPECT_TRUE(hasPlotStyle(last, lines[3]));
 }
 
 // Old files have the names of dictionaries in capitals.

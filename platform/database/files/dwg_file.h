@@ -82,8 +82,11 @@ class DwgFile final : public DwgRecords {
   // Up to version 2000 each entity leads to the previous and the next one.
   struct Neighbours {
     uint64_t previous = 0, next = 0;
+    size_t mark = 0;            // the bit that tells that they have the handles beside its own
+    size_t begin = 0, end = 0;  // of the references to both, if not
   };
   Neighbours neighboursOf(const DwgFrame& frame) const;
+  std::string recordBetween(const DwgFrame& frame, uint64_t previous, uint64_t next) const;
   const DwgFileType& typeOf(int number) const;
   const std::vector<DwgFileClass>& classes() const { return classes_; }
   std::string_view objects() const { return objectData_; }
