@@ -12,6 +12,7 @@
 #include "database/files/dwg_file.h"
 #include "database/unrecorded.h"
 #include "entities/line.h"
+#include "solids/solid3d.h"
 
 namespace {
 
@@ -136,6 +137,46 @@ TEST(UnchangedRecords, DerivedBlocksComeWholeOrNotAtAll) {
   open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(reference));
   EXPECT_TRUE(isSaved(block));
   EXPECT_TRUE(isSaved(line));
+}
+
+std::string withSection(const std::string& file, std::string_view changed, std::string_view content) {
+  std::vector<DwgSection> sections;
+  for (std::string_view name : {"AcDb:Template", "AcDb:Header", "AcDb:Classes", "AcDb:Handles", "AcDb:AcDbObjects"})
+    sections.push_back({name, std::string(sectionOf(file, name)), 0});
+  sections.push_back({changed, std::string(content), 0});
+  return fileOfSections(sections, OdDb::k2018, DwgFile(file).codePage());
+}
+
+TEST(UnchangedRecords, SolidsKeepTheirDataWhenOthersChange) {
+  uint64_t solids[2] = {};
+  {
+    OdDbDatabase drawing;
+    auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+    for (uint64_t& handle : solids) {
+      auto box = std::make_unique<OdDb3dSolid>();
+      ASSERT_EQ(box->createBox(1, 2, 3), eOk);
+      handle = uint64_t(space->appendOdDbEntity(std::move(box))->objectId().handle());
+    }
+    space = {};
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/solids.dwg"), false, OdDb::k2018), eOk);
+  }
+  // Another program has written its own name into the data.
+  const std::string own = read("solids.dwg");
+  std::string section(DwgFile(own).bodySection());
+  for (size_t at = 0; (at = section.find("tolvex", at)) != section.npos;) section.replace(at, 6, "Others");
+  const std::string before = withSection(own, "AcDb:AcDsPrototype_1b", section);
+  std::ofstream(folder + "/solids.dwg", std::ios::binary) << before;
+
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/solids.dwg")), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/solids2.dwg"), false, OdDb::k2018), eOk);
+  const std::string same = read("solids2.dwg");
+  EXPECT_EQ(DwgFile(same).bodySection(), section);
+  open<OdDb3dSolid>(drawing.getOdDbObjectId(solids[0]), OdDb::kForWrite)->createBox(5, 5, 5);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/solids3.dwg"), false, OdDb::k2018), eOk);
+  const std::string after = read("solids3.dwg");
+  EXPECT_EQ(DwgFile(after).bodyOf(solids[1]), DwgFile(before).bodyOf(solids[1]));
+  EXPECT_NE(DwgFile(after).bodyOf(solids[0]), DwgFile(before).bodyOf(solids[0]));
 }
 
 }  // namespace

@@ -100,6 +100,8 @@ class DwgFile final : public DwgRecords {
   std::string_view nameOf(uint64_t record) const override;
   uint64_t linetype(int64_t number) const override;
   std::string_view bodyOf(uint64_t solid) const override;
+  const std::map<uint64_t, std::string_view>& bodies() const { return bodies_; }
+  std::string_view bodySection() const { return bodyPart_; }  // with previews and others that aren't known
 
   // The streams of an object behind its frame, and of the sections for the header and the classes.
   DwgSource source(const DwgFrame& frame, GroupList& groups) const;

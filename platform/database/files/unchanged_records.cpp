@@ -106,8 +106,8 @@ void UnchangedRecords::findSettings() {
   const auto at = std::ranges::find_if(  // old files have all names in capitals
       lists, [](const auto& list) { return equalNoCase(fromUtf8(list.first), settingDictionaryName); });
   if (at == lists.end()) return;
-  settingDictionary_ = at->second;
-  settings_ = entriesOf(settingDictionary_);
+  settingDictionary_ = *at;
+  settings_ = entriesOf(at->second);
 }
 
 void UnchangedRecords::change(uint64_t handle) {

@@ -23,7 +23,7 @@ class UnchangedRecords {
   uint64_t edgeOf(uint64_t owner, std::string_view type) const;
   // Settings that the file has as objects, by name. Reading takes them over and erases them.
   const std::map<std::string, uint64_t>& settings() const { return settings_; }
-  uint64_t settingDictionary() const { return settingDictionary_; }
+  const std::pair<std::string, uint64_t>& settingDictionary() const { return settingDictionary_; }
   void change(uint64_t handle);  // the object can't go back as it was
 
   // Leaves out objects that the program has derived from the file, such as missing standard styles, unless others that
@@ -51,5 +51,5 @@ class UnchangedRecords {
   std::unordered_map<uint64_t, std::string> linkedAnew_;
   std::map<std::pair<uint64_t, std::string_view>, uint64_t> edges_;
   std::map<std::string, uint64_t> settings_;
-  uint64_t settingDictionary_ = 0;
+  std::pair<std::string, uint64_t> settingDictionary_;
 };
