@@ -10,6 +10,7 @@
 #include "database/files/bit_output.h"
 #include "database/files/drawing_files.h"
 #include "database/files/dwg_file.h"
+#include "database/summary_info.h"
 #include "database/unrecorded.h"
 #include "entities/line.h"
 #include "solids/solid3d.h"
@@ -139,12 +140,53 @@ TEST(UnchangedRecords, DerivedBlocksComeWholeOrNotAtAll) {
   EXPECT_TRUE(isSaved(line));
 }
 
-std::string withSection(const std::string& file, std::string_view changed, std::string_view content) {
+std::string withSection(const std::string& file, std::string_view changed, const std::string& content) {
   std::vector<DwgSection> sections;
   for (std::string_view name : {"AcDb:Template", "AcDb:Header", "AcDb:Classes", "AcDb:Handles", "AcDb:AcDbObjects"})
-    sections.push_back({name, std::string(sectionOf(file, name)), 0});
-  sections.push_back({changed, std::string(content), 0});
+    if (name != changed) sections.push_back({name, std::string(sectionOf(file, name)), 0});
+  sections.push_back({changed, content, 0});
   return fileOfSections(sections, OdDb::k2018, DwgFile(file).codePage());
+}
+
+TEST(UnchangedRecords, UnknownHeaderVariablesStay) {
+  {
+    OdDbDatabase drawing;
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/header.dwg"), false, OdDb::k2018), eOk);
+  }
+  const std::string own = read("header.dwg");
+  std::string header(sectionOf(own, "AcDb:Header"));
+  constexpr size_t first = 8 * 28 + 5;  // behind the sizes
+  const double value = 5;
+  for (size_t i = 0; i < 64; ++i) {
+    const bool bit = reinterpret_cast<const char*>(&value)[i / 8] & 0x80 >> i % 8;
+    char& byte = header[(first + i) / 8];
+    const int mask = 0x80 >> (first + i) % 8;
+    byte = char(bit ? byte | mask : byte & ~mask);
+  }
+  std::ofstream(folder + "/header.dwg", std::ios::binary) << withSection(own, "AcDb:Header", header);
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/header.dwg")), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/header2.dwg"), false, OdDb::k2018), eOk);
+  EXPECT_EQ(DwgFile(read("header2.dwg")).header().numbers.at("1"), value);
+}
+
+// Other programs show the properties without reading the drawing.
+TEST(UnchangedRecords, PropertiesStandApart) {
+  OdDbDatabase drawing;
+  OdDbDatabaseSummaryInfo info;
+  info.title = L"Größe";
+  info.subject = L"Plan";
+  oddbPutSummaryInfo(info, &drawing);
+  for (const OdDb::DwgVersion version : {OdDb::k2004, OdDb::k2018}) {
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/title.dwg"), false, version), eOk);
+    const std::string summary(sectionOf(read("title.dwg"), "AcDb:SummaryInfo"));
+    BitInput in(summary, 0, SIZE_MAX);
+    const size_t unit = version == OdDb::k2004 ? 1 : 2;
+    EXPECT_EQ(in.int16(), 6);
+    in.skip(8 * 6 * unit);
+    EXPECT_EQ(in.int16(), 5);
+    EXPECT_EQ(in.byte(), 'P');
+  }
 }
 
 TEST(UnchangedRecords, SolidsKeepTheirDataWhenOthersChange) {
