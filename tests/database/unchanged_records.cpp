@@ -3,12 +3,17 @@
 #include <filesystem>
 #include <fstream>
 
+#include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/dictionary.h"
 #include "database/files/bit_output.h"
 #include "database/files/drawing_files.h"
 #include "database/files/dwg_file.h"
+#include "database/summary_info.h"
+#include "database/unrecorded.h"
 #include "entities/line.h"
+#include "solids/solid3d.h"
 
 namespace {
 
@@ -26,13 +31,20 @@ uint64_t addLine(OdDbDatabase& drawing, double y) {
   return uint64_t(id.handle());
 }
 
+DwgFrame frameOf(const std::string& file, uint64_t handle) {
+  const DwgFile known(file);
+  return known.frameOf(known.find(handle));
+}
+
+constexpr size_t plotStyle = 12;  // behind the values of a plain entity
+bool hasPlotStyle(const std::string& file, uint64_t line) {
+  const size_t bit = frameOf(file, line).head + plotStyle;
+  return file[bit / 8] & 0x80 >> bit % 8;
+}
+
 // Sets a value that this program doesn't store: the plot style is that of the block.
 void setPlotStyle(std::string& file, uint64_t line) {
-  const DwgFrame frame = [&] {
-    const DwgFile known(file);
-    return known.frameOf(known.find(line));
-  }();
-  constexpr size_t plotStyle = 12;  // behind the values of a plain entity
+  const DwgFrame frame = frameOf(file, line);
   const size_t bit = frame.head + plotStyle, end = frame.end / 8;
   file[bit / 8] = char(file[bit / 8] | 0x80 >> bit % 8);
   const uint16_t sum = checkSum(std::string_view(file).substr(frame.begin, end - frame.begin));
@@ -68,6 +80,7 @@ TEST(UnchangedRecords, GoBackBitByBit) {
   EXPECT_EQ(recordOf(after, lines[2]), recordOf(before, lines[2]));
   const DwgFile known(after);  // the last one leads to the new one
   EXPECT_EQ(known.neighboursOf(known.frameOf(known.find(lines[3]))).next, added);
+  EXPECT_TRUE(hasPlotStyle(after, lines[3]));
 
   // Without the third one, both beside it lead to each other.
   open<OdDbLine>(drawing.getOdDbObjectId(lines[2]), OdDb::kForWrite)->erase();
@@ -77,6 +90,135 @@ TEST(UnchangedRecords, GoBackBitByBit) {
   EXPECT_EQ(shorter.find(lines[2]), DwgFile::none);
   EXPECT_EQ(shorter.neighboursOf(shorter.frameOf(shorter.find(lines[1]))).next, lines[3]);
   EXPECT_EQ(shorter.neighboursOf(shorter.frameOf(shorter.find(lines[3]))).previous, lines[1]);
+  EXPECT_TRUE(hasPlotStyle(last, lines[3]));
+}
+
+// Old files have the names of dictionaries in capitals.
+TEST(UnchangedRecords, SettingsOfOldFilesStay) {
+  uint64_t setting = 0;
+  {
+    OdDbDatabase drawing;
+    const auto root = drawing.getNamedObjectsDictionary(OdDb::kForWrite);
+    const auto settings = root->setAt(L"ACDBVARIABLEDICTIONARY", std::make_unique<OdDbDictionary>());
+    const auto hidden = settings->setAt(L"HIDETEXT", std::make_unique<OdDbDictionaryVar>());
+    hidden->setValue(L"1");
+    setting = uint64_t(hidden->objectId().handle());
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/old.dwg"), false, OdDb::kR14), eOk);
+  }
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/old.dwg")), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/old2.dwg"), false, OdDb::kR14), eOk);
+  EXPECT_NE(recordOf(read("old.dwg"), setting), "");
+  EXPECT_EQ(recordOf(read("old2.dwg"), setting), recordOf(read("old.dwg"), setting));
+}
+
+TEST(UnchangedRecords, DerivedBlocksComeWholeOrNotAtAll) {
+  {
+    OdDbDatabase drawing;
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/plain.dwg"), false, OdDb::k2018), eOk);
+  }
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/plain.dwg")), eOk);
+  OdDbObjectId block, line;
+  {
+    const FollowsFromFile follows(drawing);
+    auto record = std::make_unique<OdDbBlockTableRecord>();
+    record->setName(L"DERIVED");
+    block = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(record))->objectId();
+    line =
+        open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->appendOdDbEntity(std::make_unique<OdDbLine>())->objectId();
+  }
+  const auto isSaved = [&](OdDbObjectId id) {
+    EXPECT_EQ(drawing.saveAs(fromUtf8(folder + "/derived.dwg"), false, OdDb::k2018), eOk);
+    return !recordOf(read("derived.dwg"), uint64_t(id.handle())).empty();
+  };
+  EXPECT_FALSE(isSaved(block));
+  auto reference = std::make_unique<OdDbBlockReference>();
+  reference->setBlockTableRecord(block);
+  open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(reference));
+  EXPECT_TRUE(isSaved(block));
+  EXPECT_TRUE(isSaved(line));
+}
+
+std::string withSection(const std::string& file, std::string_view changed, const std::string& content) {
+  std::vector<DwgSection> sections;
+  for (std::string_view name : {"AcDb:Template", "AcDb:Header", "AcDb:Classes", "AcDb:Handles", "AcDb:AcDbObjects"})
+    if (name != changed) sections.push_back({name, std::string(sectionOf(file, name)), 0});
+  sections.push_back({changed, content, 0});
+  return fileOfSections(sections, OdDb::k2018, DwgFile(file).codePage());
+}
+
+TEST(UnchangedRecords, UnknownHeaderVariablesStay) {
+  {
+    OdDbDatabase drawing;
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/header.dwg"), false, OdDb::k2018), eOk);
+  }
+  const std::string own = read("header.dwg");
+  std::string header(sectionOf(own, "AcDb:Header"));
+  constexpr size_t first = 8 * 28 + 5;  // behind the sizes
+  const double value = 5;
+  for (size_t i = 0; i < 64; ++i) {
+    const bool bit = reinterpret_cast<const char*>(&value)[i / 8] & 0x80 >> i % 8;
+    char& byte = header[(first + i) / 8];
+    const int mask = 0x80 >> (first + i) % 8;
+    byte = char(bit ? byte | mask : byte & ~mask);
+  }
+  std::ofstream(folder + "/header.dwg", std::ios::binary) << withSection(own, "AcDb:Header", header);
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/header.dwg")), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/header2.dwg"), false, OdDb::k2018), eOk);
+  EXPECT_EQ(DwgFile(read("header2.dwg")).header().numbers.at("1"), value);
+}
+
+// Other programs show the properties without reading the drawing.
+TEST(UnchangedRecords, PropertiesStandApart) {
+  OdDbDatabase drawing;
+  OdDbDatabaseSummaryInfo info;
+  info.title = L"Größe";
+  info.subject = L"Plan";
+  oddbPutSummaryInfo(info, &drawing);
+  for (const OdDb::DwgVersion version : {OdDb::k2004, OdDb::k2018}) {
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/title.dwg"), false, version), eOk);
+    const std::string summary(sectionOf(read("title.dwg"), "AcDb:SummaryInfo"));
+    BitInput in(summary, 0, SIZE_MAX);
+    const size_t unit = version == OdDb::k2004 ? 1 : 2;
+    EXPECT_EQ(in.int16(), 6);
+    in.skip(8 * 6 * unit);
+    EXPECT_EQ(in.int16(), 5);
+    EXPECT_EQ(in.byte(), 'P');
+  }
+}
+
+TEST(UnchangedRecords, SolidsKeepTheirDataWhenOthersChange) {
+  uint64_t solids[2] = {};
+  {
+    OdDbDatabase drawing;
+    auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+    for (uint64_t& handle : solids) {
+      auto box = std::make_unique<OdDb3dSolid>();
+      ASSERT_EQ(box->createBox(1, 2, 3), eOk);
+      handle = uint64_t(space->appendOdDbEntity(std::move(box))->objectId().handle());
+    }
+    space = {};
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/solids.dwg"), false, OdDb::k2018), eOk);
+  }
+  // Another program has written its own name into the data.
+  const std::string own = read("solids.dwg");
+  std::string section(DwgFile(own).bodySection());
+  for (size_t at = 0; (at = section.find("tolvex", at)) != section.npos;) section.replace(at, 6, "Others");
+  const std::string before = withSection(own, "AcDb:AcDsPrototype_1b", section);
+  std::ofstream(folder + "/solids.dwg", std::ios::binary) << before;
+
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/solids.dwg")), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/solids2.dwg"), false, OdDb::k2018), eOk);
+  const std::string same = read("solids2.dwg");
+  EXPECT_EQ(DwgFile(same).bodySection(), section);
+  open<OdDb3dSolid>(drawing.getOdDbObjectId(solids[0]), OdDb::kForWrite)->createBox(5, 5, 5);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/solids3.dwg"), false, OdDb::k2018), eOk);
+  const std::string after = read("solids3.dwg");
+  EXPECT_EQ(DwgFile(after).bodyOf(solids[1]), DwgFile(before).bodyOf(solids[1]));
+  EXPECT_NE(DwgFile(after).bodyOf(solids[0]), DwgFile(before).bodyOf(solids[0]));
 }
 
 }  // namespace

@@ -342,11 +342,39 @@ DwgFile::Neighbours DwgFile::neighboursOf(const DwgFrame& frame) const {
   for (int32_t reactors = data.shortInt32(); reactors > 0 && !references.isOverrun(); --reactors) references.handle();
   const bool isR14 = version_ < OdDb::k2000;
   const bool hasUsualLinetype = isR14 && data.bit();
-  if (data.bit()) return {frame.handle - 1, frame.handle + 1};
   references.handle();  // the extension dictionary
   for (int i = 0; isR14 && i < 2 - hasUsualLinetype; ++i) references.handle();
-  const uint64_t previous = references.handle().from(frame.handle);
-  return {previous, references.handle().from(frame.handle)};
+  Neighbours found{frame.handle - 1, frame.handle + 1, data.at(), references.at(), references.at()};
+  if (data.bit()) return found;
+  found.previous = references.handle().from(frame.handle);
+  found.next = references.handle().from(frame.handle);
+  found.end = references.at();
+  return found;
+}
+
+// The record of an entity as it was, but for what leads to the entities beside it.
+std::string DwgFile::recordBetween(const DwgFrame& frame, uint64_t previous, uint64_t next) const {
+  constexpr int link = 4;
+  constexpr size_t longSize = 0x8000;
+  const Neighbours before = neighboursOf(frame);
+  const size_t begin = 8 * (frame.begin + (numberAt(objectData_, frame.begin, 2) & longSize ? 4 : 2));
+  BitOutput data, whole;
+  const auto copy = [&](size_t from, size_t to) {
+    for (BitInput in(objectData_, from, to); in.left();) {
+      const int count = int(std::min<size_t>(in.left(), 8));
+      data.bits(in.bits(count), count);
+    }
+  };
+  copy(begin, before.mark);
+  data.bit(false);
+  copy(before.mark + 1, before.begin);
+  data.handle(link, previous);
+  data.handle(link, next);
+  copy(before.end, frame.end);
+  writeDwgSize(whole, data.data().size());
+  whole.bytes(data.data());
+  whole.int16(checkSum(whole.data()));
+  return whole.data();
 }
 
 DwgSource DwgFile::source(const DwgFrame& frame, GroupList& groups) const {

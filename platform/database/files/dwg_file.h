@@ -82,8 +82,11 @@ class DwgFile final : public DwgRecords {
   // Up to version 2000 each entity leads to the previous and the next one.
   struct Neighbours {
     uint64_t previous = 0, next = 0;
+    size_t mark = 0;            // the bit that tells that they have the handles beside its own
+    size_t begin = 0, end = 0;  // of the references to both, if not
   };
   Neighbours neighboursOf(const DwgFrame& frame) const;
+  std::string recordBetween(const DwgFrame& frame, uint64_t previous, uint64_t next) const;
   const DwgFileType& typeOf(int number) const;
   const std::vector<DwgFileClass>& classes() const { return classes_; }
   std::string_view objects() const { return objectData_; }
@@ -98,6 +101,8 @@ class DwgFile final : public DwgRecords {
   std::string_view nameOf(uint64_t record) const override;
   uint64_t linetype(int64_t number) const override;
   std::string_view bodyOf(uint64_t solid) const override;
+  const std::map<uint64_t, std::string_view>& bodies() const { return bodies_; }
+  std::string_view bodySection() const { return bodyPart_; }  // with previews and others that aren't known
 
   // The streams of an object behind its frame, and of the sections for the header and the classes.
   DwgSource source(const DwgFrame& frame, GroupList& groups) const;

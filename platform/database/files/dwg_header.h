@@ -11,5 +11,6 @@ BitOutput dwgHeader(const OdDbDatabase& database, const DwgIndex& drawing, const
 // What a file's header says about its structure.
 struct DwgHeaderReferences {
   uint64_t modelSpace = 0, paperSpace = 0, namedObjects = 0, byLayer = 0, byBlock = 0, continuous = 0, handleSeed = 0;
+  std::map<std::string, double> numbers;  // all variables by name; those without one by their order
 };
 DwgHeaderReferences readDwgHeader(DwgSource& source);  // also adds the variables as groups

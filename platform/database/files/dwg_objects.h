@@ -135,6 +135,7 @@ struct DwgObject : DwgStreams {
 // An encoded object, preceded by its size and followed by its checksum. Sets `isCut` if the format can't hold all of
 // it.
 std::string dwgObject(const DwgIndex& drawing, const BufferedObject& object, bool& isCut);
+void writeDwgSize(BitOutput& out, size_t size);  // which precedes it, in bytes
 
 // Entities, or other objects, that such files can store, by DXF name.
 IsTypeHeld typesOfDwg(OdDb::DwgVersion version, bool ofEntities);

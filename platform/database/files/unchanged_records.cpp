@@ -42,8 +42,15 @@ UnchangedRecords::State UnchangedRecords::stateOf(const OdDbDatabase& drawing, c
 template <class Visit>
 void UnchangedRecords::forEachReference(const DwgFrame& frame, Visit&& visit) const {
   constexpr size_t least = 8;
+  // Links to the entities beside it are mended.
+  const bool isLinked = file_.version() < OdDb::k2004 && file_.typeOf(frame.type).isEntity;
+  const DwgFile::Neighbours links = isLinked ? file_.neighboursOf(frame) : DwgFile::Neighbours();
   BitInput references(file_.objects(), frame.references, frame.end);
-  while (references.left() >= least) visit(references.handle().from(frame.handle));
+  while (references.left() >= least) {
+    const bool isLink = references.at() >= links.begin && references.at() < links.end;
+    const uint64_t handle = references.handle().from(frame.handle);
+    if (!isLink) visit(handle);
+  }
   BitInput data(file_.objects(), frame.data, frame.end);
   while (const size_t size = uint16_t(data.shortInt16())) {
     visit(data.handle().value);  // the application
@@ -96,10 +103,11 @@ std::map<std::string, uint64_t> UnchangedRecords::entriesOf(uint64_t dictionary)
 
 void UnchangedRecords::findSettings() {
   const auto lists = entriesOf(file_.header().namedObjects);
-  const auto at = lists.find(utf8(settingDictionaryName));
+  const auto at = std::ranges::find_if(  // old files have all names in capitals
+      lists, [](const auto& list) { return equalNoCase(fromUtf8(list.first), settingDictionaryName); });
   if (at == lists.end()) return;
-  settingDictionary_ = at->second;
-  settings_ = entriesOf(settingDictionary_);
+  settingDictionary_ = *at;
+  settings_ = entriesOf(at->second);
 }
 
 void UnchangedRecords::change(uint64_t handle) {
@@ -113,6 +121,7 @@ bool UnchangedRecords::has(uint64_t handle) const {
 }
 
 std::string_view UnchangedRecords::record(uint64_t handle) const {
+  if (const auto linked = linkedAnew_.find(handle); linked != linkedAnew_.end()) return linked->second;
   return file_.recordOf(file_.frameOf(file_.find(handle)));
 }
 
@@ -129,17 +138,22 @@ std::vector<uint64_t> UnchangedRecords::othersThanIn(std::span<const BufferedObj
 
 void UnchangedRecords::leaveOutDerived(std::vector<BufferedObject>& objects) {
   const auto isDerived = [&](const BufferedObject& object) {
-    const OdDbStub* slot = isInFile(object.handle) ? nullptr : drawing_.state().slots.find(object.handle);
+    const bool isEdge = std::ranges::any_of(edgeTypes, [&](const auto& edge) { return edge.second == object.type; });
+    const uint64_t handle = isEdge ? object.owner : object.handle;  // edges belong to no object of the drawing
+    const OdDbStub* slot = isInFile(handle) ? nullptr : drawing_.state().slots.find(handle);
     return slot && slot->object && slot->is(OdDbStub::kAsInFile);
   };
   std::unordered_map<uint64_t, const BufferedObject*> derived;
+  std::unordered_multimap<uint64_t, uint64_t> parts;  // by owner
   std::vector<const BufferedObject*> written;
   for (const BufferedObject& object : objects) {
     if (!object.handle) continue;
-    if (isDerived(object))
+    if (isDerived(object)) {
       derived.emplace(object.handle, &object);
-    else if (!has(object.handle))
+      parts.emplace(object.owner, object.handle);
+    } else if (!has(object.handle)) {
       written.push_back(&object);
+    }
   }
   if (derived.empty()) return;
   const auto need = [&](uint64_t handle) {
@@ -148,8 +162,13 @@ void UnchangedRecords::leaveOutDerived(std::vector<BufferedObject>& objects) {
     written.push_back(at->second);
     derived.erase(at);
   };
+  const auto needParts = [&](uint64_t owner) {
+    const auto [first, last] = parts.equal_range(owner);
+    for (auto part = first; part != last; ++part) need(part->second);
+  };
   for (size_t i = 0; i < written.size(); ++i) {
     need(written[i]->owner);
+    if (!isInFile(written[i]->handle)) needParts(written[i]->handle);
     for (const DxfItem& item : written[i]->items)
       if (item.kind == DxfItem::kHandle) need(uint64_t(item.integer));
   }
@@ -157,28 +176,31 @@ void UnchangedRecords::leaveOutDerived(std::vector<BufferedObject>& objects) {
 }
 
 // Entities of which others have been added or erased nearby lead to them.
-void UnchangedRecords::findNeighbours(std::span<const BufferedObject* const> known, const DwgIndex& index) {
+void UnchangedRecords::linkNeighbours(std::span<const BufferedObject* const> known, const DwgIndex& index) {
   for (uint32_t i = 0; i < states_.size(); ++i) {
-    if (states_[i] != kSame || !known[i] || has(known[i]->owner)) continue;
-    const DwgIndex::Neighbours now = index.neighbours(known[i]->handle);
-    if (!now.next && !now.previous) continue;
-    const DwgFile::Neighbours before = file_.neighboursOf(file_.frameOf(i));
-    const bool isSame = (!now.next || now.next == before.next) && (!now.previous || now.previous == before.previous);
-    if (!isSame) states_[i] = kWritten;
+    const DwgFrame frame = file_.frameOf(i);
+    if (states_[i] != kSame || !known[i] || !file_.typeOf(frame.type).isEntity) continue;
+    const bool isAmongSame = has(known[i]->owner);
+    const auto isOther = [&](uint64_t now, uint64_t before) {
+      return now && !isAmongSame ? now != before : isGone(before);
+    };
+    const DwgIndex::Neighbours now = index.neighbours(frame.handle);
+    const DwgFile::Neighbours before = file_.neighboursOf(frame);
+    if (isOther(now.previous, before.previous) || isOther(now.next, before.next))
+      linkedAnew_[frame.handle] = file_.recordBetween(frame, now.previous, now.next);
   }
+}
+
+bool UnchangedRecords::isGone(uint64_t handle) const {
+  const uint32_t object = file_.find(handle);
+  return object != DwgFile::none && states_[object] == kGone;
 }
 
 // Whether all that the record refers to is still there.
 bool UnchangedRecords::isWhole(const DwgFrame& frame) const {
-  const auto isGone = [&](uint64_t handle) {
-    const uint32_t object = file_.find(handle);
-    return object != DwgFile::none && states_[object] == kGone;
-  };
   bool isWhole = true;
   forEachReference(frame, [&](uint64_t handle) { isWhole &= !isGone(handle); });
-  if (file_.version() >= OdDb::k2004 || !file_.typeOf(frame.type).isEntity) return isWhole;
-  const DwgFile::Neighbours neighbours = file_.neighboursOf(frame);
-  return isWhole && !isGone(neighbours.previous) && !isGone(neighbours.next);
+  return isWhole;
 }
 
 bool UnchangedRecords::settle(std::span<const BufferedObject> objects, const DwgIndex& index) {
@@ -196,7 +218,6 @@ bool UnchangedRecords::settle(std::span<const BufferedObject> objects, const Dwg
     if (isReference && !has(object.handle))
       change(object.reference(2, object.type == "INSERT" ? "" : "AcDbBlockReference"));
   }
-  if (file_.version() < OdDb::k2004) findNeighbours(known, index);
   const auto left = [&](uint32_t i) { return known[i] && index.rowOf(*known[i]) ? kWritten : kGone; };
   for (uint32_t i = 0; i < states_.size(); ++i)
     if (states_[i] == kWritten) states_[i] = left(i);
@@ -213,5 +234,6 @@ bool UnchangedRecords::settle(std::span<const BufferedObject> objects, const Dwg
   }
   for (size_t i = 0; i < states_.size(); ++i)
     if (before[i] == kSame && states_[i] == kGone) return true;
+  if (file_.version() < OdDb::k2004) linkNeighbours(known, index);
   return false;
 }

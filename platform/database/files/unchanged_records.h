@@ -23,7 +23,7 @@ class UnchangedRecords {
   uint64_t edgeOf(uint64_t owner, std::string_view type) const;
   // Settings that the file has as objects, by name. Reading takes them over and erases them.
   const std::map<std::string, uint64_t>& settings() const { return settings_; }
-  uint64_t settingDictionary() const { return settingDictionary_; }
+  const std::pair<std::string, uint64_t>& settingDictionary() const { return settingDictionary_; }
   void change(uint64_t handle);  // the object can't go back as it was
 
   // Leaves out objects that the program has derived from the file, such as missing standard styles, unless others that
@@ -36,7 +36,8 @@ class UnchangedRecords {
   enum State : uint8_t { kGone, kWritten, kSame };
   State stateOf(const OdDbDatabase& drawing, const DwgFrame& frame) const;
   void findEdges();
-  void findNeighbours(std::span<const BufferedObject* const> known, const DwgIndex& index);
+  void linkNeighbours(std::span<const BufferedObject* const> known, const DwgIndex& index);
+  bool isGone(uint64_t handle) const;
   bool isWhole(const DwgFrame& frame) const;
   void findSettings();
   std::map<std::string, uint64_t> entriesOf(uint64_t dictionary) const;
@@ -47,7 +48,8 @@ class UnchangedRecords {
   const std::string contents_;
   const DwgFile file_;
   std::vector<State> states_;  // of the file's objects
+  std::unordered_map<uint64_t, std::string> linkedAnew_;
   std::map<std::pair<uint64_t, std::string_view>, uint64_t> edges_;
   std::map<std::string, uint64_t> settings_;
-  uint64_t settingDictionary_ = 0;
+  std::pair<std::string, uint64_t> settingDictionary_;
 };
