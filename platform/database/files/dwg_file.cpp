@@ -193,6 +193,13 @@ void DwgFile::findTypes() {
   types_[proxyEntity].isEntity = true;
 }
 
+DwgClassNames DwgFile::namesOfClasses() const {
+  DwgClassNames names;
+  for (const DwgFileClass& one : classes_)
+    if (!one.isListed) names.insert(one.type);
+  return names;
+}
+
 void DwgFileType::read(DwgSource& source) const {
   DwgReader reader(source, marker);
   description(reader);

@@ -11,6 +11,7 @@
 #include "database/files/body_section.h"
 #include "database/files/dxf_format.h"
 #include "database/files/group_buffer.h"
+#include "database/files/original_file.h"
 #include "database/upcalls.h"
 
 class UnchangedRecords;
@@ -76,6 +77,7 @@ class DwgIndex {
 
   const OdDb::DwgVersion version_;
   const UnchangedRecords* unchanged_;
+  const DwgClassNames knownClasses_;  // that the replaced file lists
   DxfText text_;
   mutable ThreadLock<> encoding_;  // objects are written on several threads
   int codePage_;
@@ -118,8 +120,8 @@ class DwgStreams {
 // it.
 std::string dwgObject(const DwgIndex& drawing, const BufferedObject& object, bool& isCut);
 
-// Entities, or other objects, that such files can store, by DXF name.
-IsTypeHeld typesOfDwg(OdDb::DwgVersion version, bool ofEntities);
+// Entities, or other objects, that such files can store, by DXF name. `known`: those that the replaced file lists.
+IsTypeHeld typesOfDwg(OdDb::DwgVersion version, bool ofEntities, const DwgClassNames& known);
 int numberOfCodePage(std::wstring_view name);
 std::wstring_view codePageOfNumber(int number);
 int dwgTypeNumber(std::string_view type, int number,
