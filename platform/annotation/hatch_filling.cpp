@@ -114,9 +114,8 @@ OdGePoint2d OdDbHatch::originPoint() const {
   return {};
 }
 void OdDbHatch::storeOrigin(OdGePoint2d origin) {
-  OdResBufList data{{1001, L"ACAD"}};
-  if (!(origin == OdGePoint2d::kOrigin)) data.push_back(OdResBuf(1010, OdGePoint3d(origin)));
-  if (data.size() > 1 || !xData(L"ACAD").empty()) setXData(data);
+  const bool isUsual = origin == OdGePoint2d::kOrigin && xData(L"ACAD").empty();
+  if (!isUsual) setXData({{1001, L"ACAD"}, {1010, OdGePoint3d(origin)}});
 }
 OdResult OdDbHatch::setOriginPoint(OdGePoint2d origin) {
   assertWriteEnabled();

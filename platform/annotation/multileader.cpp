@@ -66,6 +66,7 @@ OdResult OdDbMLeader::setLook(const MLeaderLook& look) {
 }
 
 void OdDbMLeader::takeLook(const MLeaderLook& look) {
+  if (look.textColor != look_.textColor) text_.setColor(look.textColor);
   const int alignment = std::exchange(look_, look).alignment;
   look_.alignment = alignment;
   levelText();

@@ -126,6 +126,7 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   template <class Self, class Row>
   static void storedContext(Self& s, Stored& stored, const Row& row);
   void writeBlock(OdDbDxfFiler& filer) const;
+  OdGePoint3d storedBase() const;
   OdDbObjectId storedLinetype() const;
   bool isStoredAnnotative() const;
 
@@ -135,7 +136,7 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   OdGePoint3d origin_;
   OdGeVector3d planeX_{1, 0, 0}, planeY_{0, 1, 0};  // as stored in files, possibly not perpendicular
   std::vector<Leader> leaders_;
-  OdDbMText text_;
+  OdDbMText text_;  // its own colour is only what files tell
   OdGePoint3d blockPosition_;
   std::map<OdDbObjectId, OdString> values_;
   // Only preserved for other programs.

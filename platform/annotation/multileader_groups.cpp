@@ -60,7 +60,7 @@ void OdDbMLeader::storedContext(Self& s, Stored& stored, const Row& row) {
   const bool hasBlock = l.content == MLeaderLook::kBlock && l.block;
   row(40, stored.scale, positive);
   const Scaled scaled{{}, stored.scale};
-  row.derived(10, [&] { return s.leaders_.empty() ? s.contentPoint() : s.contentEnd(s.leaders_[0]); });
+  row.derived(10, [&] { return s.storedBase(); });
   row(41, l.textHeight, scaled);
   row.derived(140, scaled.stored(l.arrowSize));
   row(145, l.gap, scaled);
@@ -77,11 +77,13 @@ void OdDbMLeader::storedContext(Self& s, Stored& stored, const Row& row) {
       text.getBackgroundFillColor(color);
       return color;
     };
-    const auto backgroundScale = [](const Text& text) {
-      double scale = 1.5;
-      text.getBackgroundScaleFactor(scale);
+    const auto backgroundScale = [&](const Text& text) {
+      double scale = 0;  // without a background
+      if (text.backgroundFillOn() || l.hasFrame) text.getBackgroundScaleFactor(scale);
       return scale;
     };
+    const auto colorOfText = [](const Text& text) { return text.color(); };
+    const auto setColor = [](Text& text, const OdCmColor& color) { text.setColor(color); };
     row(304, text, &Text::contents, &Text::setContents);
     row(11, stored.textNormal, readBy(unitNormal));
     row(340, text, &Text::textStyle, &Text::setTextStyle, always);
@@ -92,13 +94,13 @@ void OdDbMLeader::storedContext(Self& s, Stored& stored, const Row& row) {
     row(44, text, &Text::height, &Text::setHeight);
     row(45, text, &Text::lineSpacingFactor, &Text::setLineSpacingFactor, between(0.25, 4.0));
     row(170, text, &Text::lineSpacingStyle, &Text::setLineSpacingStyle, between(Text::kAtLeast, Text::kExactly));
-    row.derived(90, packedColor(l.textColor));
+    row(90, text, colorOfText, setColor, PackedColor());
     row(
         171, l, [](const MLeaderLook& l) { return l.alignment + 1; },
         [](MLeaderLook& l, int a) { l.alignment = a - 1; }, between(1, 3));
     row(172, text, &Text::flowDirection, &Text::setFlowDirection, between(Text::kLtoR, Text::kByStyle));
     row(91, text, background, &Text::setBackgroundFillColor, PackedColor());
-    row(141, text, backgroundScale, &Text::setBackgroundScaleFactor, between(1.0, 5.0));
+    row(141, text, backgroundScale, &Text::setBackgroundScaleFactor);
     row.derived(92, 0);
     row(291, text, &Text::backgroundFillOn, &Text::setBackgroundFill);
     row(292, text, &Text::useBackgroundColorOn, &Text::setUseBackgroundColor);
@@ -201,6 +203,13 @@ void OdDbMLeader::storedValues(Self& s, Stored& stored, const Row& row) {
   row(272, l.bottomAttachment);
   row(273, l.topAttachment);
   row(295, s.reachesText_);
+}
+
+// Where a leader from the left meets a text, wherever its leaders come from.
+OdGePoint3d OdDbMLeader::storedBase() const {
+  if (leaders_.empty()) return contentPoint();
+  const bool isBeside = look_.content == MLeaderLook::kText && look_.attachmentDirection == 0;
+  return contentEnd({leaders_[0].landing, isBeside ? xAxis() : leaders_[0].direction});
 }
 
 OdDbObjectId OdDbMLeader::storedLinetype() const {

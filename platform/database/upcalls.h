@@ -23,8 +23,8 @@ OdGeExtents3d extentsOf(OdDbObjectId block);
 // polyline for an ellipse. Empty if there are none.
 using IsTypeHeld = std::function<bool(std::wstring_view type)>;
 std::vector<std::unique_ptr<OdDbObject>> olderForm(const OdDbObject& entity, const IsTypeHeld& isHeld);
-// Graphics of an entity made of texts, for programs that don't know its class. See entities/proxy_picture.h.
-std::vector<uint8_t> pictureOfTexts(const OdDbObject& entity, bool isWide);
+// Graphics of an entity for programs that don't know its class. See entities/proxy_picture.h.
+std::vector<uint8_t> pictureForOthers(const OdDbObject& entity, bool isWide);
 // Before 2018 each column of a multiline text is stored as a text of its own. The first one refers to the others by
 // handles starting at nextHandle. Empty for texts without columns.
 std::vector<std::unique_ptr<OdDbObject>> columnsApart(const OdDbObject& entity, uint64_t nextHandle);

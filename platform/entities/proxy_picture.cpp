@@ -5,8 +5,11 @@
 #include "database/symbol_tables.h"
 #include "database/upcalls.h"
 #include "entities/bit_polyline.h"
+#include "entities/curve.h"
 #include "entities/plane_image.h"
+#include "entities/solid.h"
 #include "entities/text.h"
+#include "geometry/curve3d.h"
 #include "graphics/draw.h"
 #include "graphics/text_style.h"
 
@@ -411,34 +414,94 @@ void remapRecords(std::span<const OdDbObjectId> records, std::span<uint8_t> pict
   });
 }
 
-std::vector<uint8_t> pictureOfTexts(const OdDbObject& entity, bool isWide) {
-  std::string parts;
-  uint32_t count = 0;
-  const auto put = [](std::string& out, const auto& value) {
-    out.append(reinterpret_cast<const char*>(&value), sizeof value);
-  };
-  for (const auto& piece : olderForm(entity, isInOldestVersion)) {
-    const auto* text = castTo<OdDbText>(piece.get());
-    if (!text) continue;
-    std::string values;
-    for (const OdGeVector3d& point :
-         {text->position().asVector(), text->normal(), ecsDirection(text->rotation(), text->normal())})
-      for (double axis : {point.x, point.y, point.z}) put(values, axis);
-    for (double value : {text->height(), text->widthFactor(), text->oblique()}) put(values, value);
-    for (wchar_t letter : text->textString()) {
-      const bool isPlain = letter < (isWide ? 0xD800 : 0x80);
-      isWide ? put(values, uint16_t(isPlain ? letter : L'?')) : put(values, uint8_t(isPlain ? letter : L'?'));
-    }
-    values.append(isWide ? 2 : 1, '\0');
-    values.resize((values.size() + 3) / 4 * 4);
-    put(parts, uint32_t(values.size() + 2 * sizeof(uint32_t)));
-    put(parts, uint32_t(isWide ? kWideText : kText));
-    parts += values;
-    ++count;
+namespace {
+
+class PictureWriter {
+ public:
+  explicit PictureWriter(bool isWide) : isWide_(isWide) {}
+
+  void add(const OdDbObject& piece) {
+    if (const auto* text = castTo<OdDbText>(&piece)) return addText(*text);
+    if (const auto* area = castTo<OdDbSolid>(&piece)) return addArea(*area);
+    const auto* curve = castTo<OdDbCurve>(&piece);
+    const auto shape = curve ? curve->getGeCurve() : nullptr;
+    OdGeExtents3d box;
+    if (!shape || curve->getGeomExtents(box) != eOk) return;
+    constexpr double accuracy = 1e-3;  // of the size
+    OdGePoint3dArray points;
+    const OdGeInterval range = shape->getInterval();
+    shape->getSamplePoints(range.lowerBound(), range.upperBound(), (box.maxPoint - box.minPoint).length() * accuracy,
+                           points);
+    addPoints(kPolyline, points);
   }
-  std::string picture;
-  put(picture, uint32_t(parts.size() + 2 * sizeof(uint32_t)));
-  put(picture, count);
-  picture += parts;
-  return {picture.begin(), picture.end()};
+
+  std::vector<uint8_t> finish() {
+    std::string picture;
+    put(picture, uint32_t(parts_.size() + 2 * sizeof(uint32_t)));
+    put(picture, count_);
+    picture += parts_;
+    return {picture.begin(), picture.end()};
+  }
+
+ private:
+  static void put(std::string& out, const auto& value) {
+    out.append(reinterpret_cast<const char*>(&value), sizeof value);
+  }
+  static void putPoint(std::string& out, const auto& point) {
+    for (double axis : {point.x, point.y, point.z}) put(out, axis);
+  }
+
+  void addPart(Part part, const std::string& values) {
+    put(parts_, uint32_t(values.size() + 2 * sizeof(uint32_t)));
+    put(parts_, uint32_t(part));
+    parts_ += values;
+    ++count_;
+  }
+
+  void addPoints(Part part, const OdGePoint3dArray& points) {
+    std::string values;
+    put(values, uint32_t(points.length()));
+    for (const OdGePoint3d& point : points) putPoint(values, point);
+    addPart(part, values);
+  }
+
+  void addArea(const OdDbSolid& area) {
+    OdGePoint3dArray corners;
+    for (int corner : {0, 1, 3, 2}) {  // as the last two are stored across
+      OdGePoint3d point;
+      area.getPointAt(corner, point);
+      if (corners.isEmpty() || !(point == corners.last())) corners.append(point);
+    }
+    std::string isFilled;
+    put(isFilled, uint32_t(1));
+    addPart(kFill, isFilled);
+    addPoints(kPolygon, corners);
+  }
+
+  void addText(const OdDbText& text) {
+    std::string values;
+    putPoint(values, text.position());
+    putPoint(values, text.normal());
+    putPoint(values, ecsDirection(text.rotation(), text.normal()));
+    for (double value : {text.height(), text.widthFactor(), text.oblique()}) put(values, value);
+    for (wchar_t letter : text.textString()) {
+      const bool isPlain = letter < (isWide_ ? 0xD800 : 0x80);
+      isWide_ ? put(values, uint16_t(isPlain ? letter : L'?')) : put(values, uint8_t(isPlain ? letter : L'?'));
+    }
+    values.append(isWide_ ? 2 : 1, '\0');
+    values.resize((values.size() + 3) / 4 * 4);
+    addPart(isWide_ ? kWideText : kText, values);
+  }
+
+  const bool isWide_;
+  std::string parts_;
+  uint32_t count_ = 0;
+};
+
+}  // namespace
+
+std::vector<uint8_t> pictureForOthers(const OdDbObject& entity, bool isWide) {
+  PictureWriter picture(isWide);
+  for (const auto& piece : olderForm(entity, isInOldestVersion)) picture.add(*piece);
+  return picture.finish();
 }

@@ -118,6 +118,10 @@ TEST(Hatch, LinesStartAtTheOrigin) {
   EXPECT_EQ(starts[0].y, 2);
   hatch.transformBy(OdGeMatrix3d::translation({5, 5, 0}));
   EXPECT_TRUE(hatch.originPoint() == OdGePoint2d(5, 7));
+  hatch.transformBy(OdGeMatrix3d::translation({-5, -7, 0}));
+  const OdResBufList data = hatch.xData(L"ACAD");  // for other programs it stays, even if it is 0
+  ASSERT_EQ(data.size(), 2u);
+  EXPECT_TRUE(data[1].point() == OdGePoint3d::kOrigin);
 }
 
 TEST(Hatch, UnevenScaleMakesEllipses) {

@@ -1,6 +1,10 @@
+#include <regex>
+
 #include "annotation/multileader.h"
 #include "blocks/block_contents.h"
+#include "core/file_bytes.h"
 #include "core/path.h"
+#include "core/write_file.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "geometry/plane.h"
@@ -29,6 +33,33 @@ class MultiLeaders : public DrawingTest {
 };
 
 }  // namespace
+
+// Files tell a colour of the text beside that of the look.
+TEST_F(MultiLeaders, KeepTheColorOfTheTextInFilesUntilItChanges) {
+  const std::regex colorOfText(R"((\s90\s+)(-?\d+)(\s+171\s))");
+  const OdString path = makeTemporaryFile(L"dxf");
+  const auto colorIn = [&](const OdDbDatabase& from) {
+    EXPECT_EQ(const_cast<OdDbDatabase&>(from).dxfOut(path, 16, OdDb::k2018), eOk);
+    std::smatch found;
+    const std::string file(FileBytes(path).all());
+    return std::regex_search(file, found, colorOfText) ? uint32_t(std::stol(found[2])) : 0;
+  };
+  const OdDbObjectId id = addText(L"one", {{{0, 0, 0}}});
+  constexpr uint32_t byLayer = 0xC0000000, red = 0xC3000001, green = 0xC3000003;
+  EXPECT_EQ(colorIn(drawing), byLayer);
+  const std::string changed =
+      std::regex_replace(std::string(FileBytes(path).all()), colorOfText, "$01" + std::to_string(int32_t(red)) + "$03");
+  ASSERT_TRUE(writeFile(path, changed));
+  OdDbDatabase back(false);
+  ASSERT_EQ(back.dxfIn(path), eOk);
+  auto object = open<OdDbMLeader>(back.getOdDbObjectId(id.handle()), OdDb::kForWrite);
+  object->transformBy(OdGeMatrix3d::translation({5, 0, 0}));
+  EXPECT_EQ(colorIn(back), red);
+  MLeaderLook look = object->look();
+  look.textColor = OdCmEntityColor::fromIndex(3);
+  object->setLook(look);
+  EXPECT_EQ(colorIn(back), green);
+}
 
 TEST_F(MultiLeaders, ComeBackFromFilesOfEachKind) {
   std::vector<OdDbObjectId> ids{addText(L"one\\Ptwo", {{{0, 0, 0}, {10, 40, 0}}, {{0, 20, 0}}, {{100, 90, 0}}}),

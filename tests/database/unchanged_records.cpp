@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "annotation/multileader.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -10,6 +11,7 @@
 #include "database/files/bit_output.h"
 #include "database/files/drawing_files.h"
 #include "database/files/dwg_file.h"
+#include "database/objects_of_class.h"
 #include "database/summary_info.h"
 #include "database/unrecorded.h"
 #include "entities/line.h"
@@ -219,6 +221,45 @@ TEST(UnchangedRecords, SolidsKeepTheirDataWhenOthersChange) {
   const std::string after = read("solids3.dwg");
   EXPECT_EQ(DwgFile(after).bodyOf(solids[1]), DwgFile(before).bodyOf(solids[1]));
   EXPECT_NE(DwgFile(after).bodyOf(solids[0]), DwgFile(before).bodyOf(solids[0]));
+}
+
+// Programs that don't know a class show the picture that such an entity brings along.
+TEST(UnchangedRecords, BringPicturesOfNewerKinds) {
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(L"tests/database/newer_kinds/plan.dwg"), eOk);
+  const OdDbObjectIdArray ids = objectsOfClass(drawing, OdDbMLeader::desc());
+  ASSERT_EQ(ids.length(), 1);
+  open<OdDbEntity>(ids[0], OdDb::kForWrite)->transformBy(OdGeMatrix3d::translation({0, 0, 7}));
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/d.dwg"), false, OdDb::k2004), eOk);
+  const std::string bytes = read("d.dwg");
+  const DwgFile file(bytes);
+  const DwgFrame frame = file.frameOf(file.find(uint64_t(ids[0].handle())));
+  std::string picture(frame.pictureSize, '\0');
+  BitInput(file.objects(), frame.pictureAt, frame.references).bytes(picture.data(), picture.size());
+  const double tip[] = {0, 0, 7};
+  EXPECT_NE(picture.find({reinterpret_cast<const char*>(tip), sizeof tip}), picture.npos);
+  EXPECT_NE(picture.find("note"), picture.npos);
+}
+
+// Programs that only know numbered colours use the nearest one.
+TEST(UnchangedRecords, TellTheNumberBesideAnExactColor) {
+  OdDbDatabase drawing;
+  const uint64_t line = addLine(drawing, 1);
+  open<OdDbLine>(drawing.getOdDbObjectId(line), OdDb::kForWrite)->setColor(OdCmEntityColor(254, 1, 1));
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/e.dwg"), false, OdDb::k2004), eOk);
+  const std::string bytes = read("e.dwg");
+  const DwgFile file(bytes);
+  const DwgFrame frame = file.frameOf(file.find(line));
+  std::vector<DxfItem> items;
+  GroupList groups(items);
+  DwgSource source = file.source(frame, groups);
+  readDwgHead(file, frame, source);
+  const auto value = [&](int group) {
+    const auto at = std::ranges::find(items, group, &DxfItem::group);
+    return at == items.end() ? -1 : at->integer;
+  };
+  EXPECT_EQ(value(62), 1);
+  EXPECT_EQ(value(420), 0xFE0101);
 }
 
 }  // namespace

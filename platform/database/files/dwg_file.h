@@ -6,6 +6,7 @@
 #include "database/files/dwg_header.h"
 #include "database/files/dwg_sections.h"
 #include "database/files/dwg_source.h"
+#include "database/files/original_file.h"
 
 class DwgReader;
 
@@ -89,6 +90,7 @@ class DwgFile final : public DwgRecords {
   std::string recordBetween(const DwgFrame& frame, uint64_t previous, uint64_t next) const;
   const DwgFileType& typeOf(int number) const;
   const std::vector<DwgFileClass>& classes() const { return classes_; }
+  DwgClassNames namesOfClasses() const;  // of other programs
   std::string_view objects() const { return objectData_; }
   const DwgHeaderReferences& header() const { return header_; }
   uint64_t spaceOf(unsigned mode) const { return mode == 2 ? header_.modelSpace : mode == 1 ? header_.paperSpace : 0; }

@@ -8,6 +8,7 @@ class DwgInput final : public GroupInput {
   explicit DwgInput(std::string_view data);
   bool isReadable() const { return file_->count() > 0; }
   int damagedPages() const { return file_->damagedPages(); }
+  DwgClassNames classes() const { return file_->namesOfClasses(); }
 
   bool next() override;
   OdString place() const override;

@@ -13,6 +13,7 @@
 #include "database/files/dxf_classes.h"
 #include "database/files/dxf_format.h"
 #include "database/files/group_buffer.h"
+#include "database/files/original_file.h"
 #include "database/upcalls.h"
 
 class UnchangedRecords;
@@ -77,6 +78,7 @@ class DwgIndex {
 
   const OdDb::DwgVersion version_;
   const UnchangedRecords* unchanged_;
+  const DwgClassNames knownClasses_;  // that the replaced file lists
   DxfText text_;
   mutable ThreadLock<> encoding_;  // objects are written on several threads
   int codePage_;
@@ -137,8 +139,8 @@ struct DwgObject : DwgStreams {
 std::string dwgObject(const DwgIndex& drawing, const BufferedObject& object, bool& isCut);
 void writeDwgSize(BitOutput& out, size_t size);  // which precedes it, in bytes
 
-// Entities, or other objects, that such files can store, by DXF name.
-IsTypeHeld typesOfDwg(OdDb::DwgVersion version, bool ofEntities);
+// Entities, or other objects, that such files can store, by DXF name. `known`: those that the replaced file lists.
+IsTypeHeld typesOfDwg(OdDb::DwgVersion version, bool ofEntities, const DwgClassNames& known);
 int numberOfCodePage(std::wstring_view name);
 std::wstring_view codePageOfNumber(int number);
 int dwgTypeNumber(std::string_view type, int number,

@@ -6,8 +6,11 @@
 
 constexpr size_t pageSize = 1 << 20;
 
-OriginalFile::OriginalFile(std::string_view file)
-    : mark_(file.substr(0, 6)), size_(file.size()), isPacked_(versionOfMark(mark_) < OdDb::k2004) {
+OriginalFile::OriginalFile(std::string_view file, DwgClassNames classes)
+    : mark_(file.substr(0, 6)),
+      classes_(std::move(classes)),
+      size_(file.size()),
+      isPacked_(versionOfMark(mark_) < OdDb::k2004) {
   if (!isPacked_) {
     pages_.emplace_back(file);
     return;
