@@ -368,9 +368,10 @@ void OdDbLayerStateManager::findNamedLayers() {
   for (const OdString& name : names) {
     auto stored = record(*this, name, OdDb::kForWrite);
     State state = stateFrom(stored->rbChain());
+    const OdResBufList before = dataOf(state);
     resolve(state, *database_);
     if (equalNoCase(name, keptWhileIsolated)) std::erase_if(state.layers, [](const Kept& one) { return !one.layer; });
-    stored->setFromRbChain(dataOf(state));
+    if (const OdResBufList now = dataOf(state); now != before) stored->setFromRbChain(now);
   }
 }
 
