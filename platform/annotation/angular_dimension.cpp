@@ -247,7 +247,7 @@ void OdDbArcDimension::storedValues(Self& s, const Row& row) {
   ThreePointDimension::storedValues(s, row);
   row(70, s.isPartial_);
   row.derived(40, [&] { return s.sector().start; });  // in radians, unlike other angles
-  row.derived(41, [&] { return s.sector().start + s.sector().sweep; });
+  row.derived(41, [&] { return reduceAngle(s.sector().start + s.sector().sweep); });
   row(71, s.hasLeader_);
   for (size_t i : {0, 1})
     row.derived(16 + int(i), [&] { return s.hasLeader_ ? s.fromPlane(leader(s.sector())[i]) : OdGePoint3d(); });

@@ -1,3 +1,5 @@
+#include <regex>
+
 #include "annotation/angular_dimension.h"
 #include "annotation/dimension_text.h"
 #include "annotation/feature_control_frame.h"
@@ -6,6 +8,7 @@
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
 #include "blocks/block_contents.h"
+#include "core/file_bytes.h"
 #include "core/path.h"
 #include "core/write_file.h"
 #include "database/entity_lists.h"
@@ -612,4 +615,20 @@ TEST_F(Dimensions, CanBeMadeFromLists) {
   ASSERT_EQ(kvdbEntMake(list, &made), RTNORM);
   EXPECT_EQ(layoutOf(*open<OdDbDimension>(made)), "text 10.0,11.9 2.5-20.0 <0 <20 22.5-25.0");
   EXPECT_NE(open<OdDbDimension>(made)->dimBlockId(), block);
+}
+
+TEST_F(Dimensions, ArcLengthsAcrossZeroEndWithinACircle) {
+  auto arc = std::make_unique<OdDbArcDimension>();
+  arc->setXLine1Point({0, -10, 0});
+  arc->setXLine2Point({0, 10, 0});
+  arc->setArcPoint({15, 0, 0});
+  add(std::move(arc));
+  const OdString path = makeTemporaryFile(L"dxf");
+  ASSERT_EQ(drawing.dxfOut(path, 16, OdDb::k2018), eOk);
+  const std::string file(FileBytes(path).all());
+  std::smatch angles;
+  const std::regex pattern(R"(AcDbArcDimension\s+13\s[^]*?\s70\s+\d\s+40\s+(\S+)\s+41\s+(\S+))");
+  ASSERT_TRUE(std::regex_search(file, angles, pattern));
+  EXPECT_NEAR(std::stod(angles[1]), 1.5 * OdaPI, 1e-9);
+  EXPECT_NEAR(std::stod(angles[2]), 0.5 * OdaPI, 1e-9);
 }

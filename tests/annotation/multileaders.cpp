@@ -47,8 +47,8 @@ TEST_F(MultiLeaders, KeepTheColorOfTheTextInFilesUntilItChanges) {
   const OdDbObjectId id = addText(L"one", {{{0, 0, 0}}});
   constexpr uint32_t byLayer = 0xC0000000, red = 0xC3000001, green = 0xC3000003;
   EXPECT_EQ(colorIn(drawing), byLayer);
-  const std::string changed = std::regex_replace(std::string(FileBytes(path).all()), colorOfText,
-                                                 "$01" + std::to_string(int32_t(red)) + "$03");
+  const std::string changed =
+      std::regex_replace(std::string(FileBytes(path).all()), colorOfText, "$01" + std::to_string(int32_t(red)) + "$03");
   ASSERT_TRUE(writeFile(path, changed));
   OdDbDatabase back(false);
   ASSERT_EQ(back.dxfIn(path), eOk);

@@ -197,6 +197,9 @@ DwgClassNames DwgFile::namesOfClasses() const {
   DwgClassNames names;
   for (const DwgFileClass& one : classes_)
     if (!one.isListed) names.insert(one.type);
+  // Surfaces of all kinds are written as plain ones.
+  if (std::ranges::any_of(names, [](const std::string& name) { return name.ends_with("SURFACE"); }))
+    names.insert("SURFACE");
   return names;
 }
 
