@@ -76,12 +76,13 @@ OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
   for (const Loop& loop : loops_) {
     filer.wrInt32(92, loop.type);
     if (loop.edges.empty()) {
-      filer.wrInt16(72, 1);
+      const bool hasArcs = std::ranges::any_of(loop.bulges, [](double bulge) { return bulge != 0; });
+      filer.wrInt16(72, hasArcs);
       filer.wrInt16(73, !(loop.type & kNotClosed));
       filer.wrInt32(93, loop.points.length());
       for (size_t i = 0; i < loop.points.size(); ++i) {
         filer.wrPoint2d(10, loop.points[i]);
-        filer.wrDouble(42, loop.bulges[i]);
+        if (hasArcs) filer.wrDouble(42, loop.bulges[i]);
       }
     } else {
       filer.wrInt32(93, int(loop.edges.size()));
@@ -95,9 +96,10 @@ OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
   if (!solid_) writePattern(filer);
   filer.wrInt32(98, numSeedPoints());
   for (OdGePoint2d seed : seeds_) filer.wrPoint2d(10, seed);
-  if (!gradient_) return eOk;
-  filer.wrInt32(450, 1);
-  storedGradient(*gradient_, WriteRow{filer});
+  const auto& gradient = gradient_ ? gradient_ : unusedGradient_;
+  if (!gradient) return eOk;
+  filer.wrInt32(450, gradient == gradient_);
+  storedGradient(*gradient, WriteRow{filer});
   return eOk;
 }
 
@@ -170,12 +172,14 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
   seeds_.clear();
   families_.reset();
   gradient_.reset();
+  unusedGradient_.reset();
   forgetResults();
   bool hasElevation = false, isGradient = false;
   double size = 1;
   std::vector<double> toPlane;
   Gradient gradient;
-  GroupHash edges;
+  const DxfItem* gradientBegin = nullptr;
+  GroupHash edges, gradientGroups;
   while (int group = filer.nextItem()) {
     if (readOwn(filer, group)) continue;
     switch (group) {
@@ -230,6 +234,7 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
         readShared(filer);
         break;
       case 450:
+        gradientBegin = filer.place() - 1;
         isGradient = filer.rdInt32() == 1;
         break;
     }
@@ -242,7 +247,12 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
   if (size > 0) (patternType_ == kUserDefined ? patternSpace_ : patternScale_) = size;
   // Gradients have two colours. More would only waste memory in each copy.
   if (auto& colors = gradient.colors; colors.size() > 2) colors.erase(colors.begin() + 1, colors.end() - 1);
-  if (isGradient) gradient_ = std::make_shared<Gradient>(std::move(gradient));
+  if (isGradient) {
+    gradient_ = std::make_shared<Gradient>(std::move(gradient));
+  } else if (!gradient.name.empty() && gradientBegin) {  // many files have the same one in all hatches
+    gradientGroups.add(filer.itemsSince(gradientBegin));
+    unusedGradient_ = filer.rdOnce(gradientGroups, std::make_shared<const Gradient>(std::move(gradient)));
+  }
   // A copy without some of its boundaries isn't associative.
   if (std::ranges::any_of(loops_, [](const Loop& loop) { return loop.boundaries.contains(OdDbObjectId()); })) {
     associative_ = false;

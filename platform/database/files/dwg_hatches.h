@@ -6,12 +6,9 @@ namespace dwg {
 
 // Hatches without a gradient have these values, too.
 void gradient(auto& f) {
-  const auto values = [&] {
-    f.int32(451), f.real(460), f.real(461), f.int32(452), f.real(462);
-    for (int colors = f.count(453); f.more(colors);) f.real(463), f.color(63);
-    f.text(470);
-  };
-  f.int32(450) ? values() : f.drop(values);
+  f.int32(450), f.int32(451), f.real(460), f.real(461), f.int32(452), f.real(462);
+  for (int colors = f.count(453); f.more(colors);) f.real(463), f.color(63);
+  f.text(470);
 }
 
 void splineEdge(auto& f) {
