@@ -96,7 +96,8 @@ OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
   if (!solid_) writePattern(filer);
   filer.wrInt32(98, numSeedPoints());
   for (OdGePoint2d seed : seeds_) filer.wrPoint2d(10, seed);
-  const auto& gradient = gradient_ ? gradient_ : unusedGradient_;
+  const bool isOld = filer.dwgVersion() < OdDb::k2004;  // such programs don't know the groups
+  const auto& gradient = gradient_ || isOld ? gradient_ : unusedGradient_;
   if (!gradient) return eOk;
   filer.wrInt32(450, gradient == gradient_);
   storedGradient(*gradient, WriteRow{filer});

@@ -170,8 +170,8 @@ void OdDbHelix::describe(Facts& facts) const {
 
 template <class Self, class Row>
 void OdDbHelix::storedValues(Self& s, const Row& row) {
-  row.derived(90, 29);
-  row.derived(91, 63);
+  row(90, s.release_);
+  row(91, s.maintenance_);
   row(10, s.axisPoint_);
   row(
       11, s,

@@ -61,4 +61,5 @@ class OdDbHelix : public OdDbSpline {
   double baseRadius_ = 1, topRadius_ = 1, turns_ = 3, turnHeight_ = 1;
   ConstrainType constrain_ = kTurns;
   bool counterClockwise_ = true;
+  int release_ = 29, maintenance_ = 63;  // of the program that made it; only preserved for others
 };

@@ -16,6 +16,7 @@
 #include "database/unrecorded.h"
 #include "entities/line.h"
 #include "solids/solid3d.h"
+#include "tables/table.h"
 
 namespace {
 
@@ -224,21 +225,31 @@ TEST(UnchangedRecords, SolidsKeepTheirDataWhenOthersChange) {
 }
 
 // Programs that don't know a class show the picture that such an entity brings along.
+struct NewerKind {
+  const wchar_t* file;
+  OdDb::DwgVersion version;
+  const OdRxClass* type;
+  double corner[3];  // after it was moved up by 7
+};
+
 TEST(UnchangedRecords, BringPicturesOfNewerKinds) {
-  OdDbDatabase drawing(false);
-  ASSERT_EQ(drawing.readDwgFile(L"tests/database/newer_kinds/plan.dwg"), eOk);
-  const OdDbObjectIdArray ids = objectsOfClass(drawing, OdDbMLeader::desc());
-  ASSERT_EQ(ids.length(), 1);
-  open<OdDbEntity>(ids[0], OdDb::kForWrite)->transformBy(OdGeMatrix3d::translation({0, 0, 7}));
-  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/d.dwg"), false, OdDb::k2004), eOk);
-  const std::string bytes = read("d.dwg");
-  const DwgFile file(bytes);
-  const DwgFrame frame = file.frameOf(file.find(uint64_t(ids[0].handle())));
-  std::string picture(frame.pictureSize, '\0');
-  BitInput(file.objects(), frame.pictureAt, frame.references).bytes(picture.data(), picture.size());
-  const double tip[] = {0, 0, 7};
-  EXPECT_NE(picture.find({reinterpret_cast<const char*>(tip), sizeof tip}), picture.npos);
-  EXPECT_NE(picture.find("note"), picture.npos);
+  const NewerKind kinds[] = {{L"plan", OdDb::k2004, OdDbMLeader::desc(), {0, 0, 7}},
+                             {L"table", OdDb::k2000, OdDbTable::desc(), {30, 0, 7}}};
+  for (const NewerKind& kind : kinds) {
+    OdDbDatabase drawing(false);
+    ASSERT_EQ(drawing.readDwgFile(OdString(L"tests/database/newer_kinds/") + kind.file + L".dwg"), eOk);
+    const OdDbObjectIdArray ids = objectsOfClass(drawing, kind.type);
+    ASSERT_EQ(ids.length(), 1);
+    open<OdDbEntity>(ids[0], OdDb::kForWrite)->transformBy(OdGeMatrix3d::translation({0, 0, 7}));
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/d.dwg"), false, kind.version), eOk);
+    const std::string bytes = read("d.dwg");
+    const DwgFile file(bytes);
+    const DwgFrame frame = file.frameOf(file.find(uint64_t(ids[0].handle())));
+    std::string picture(frame.pictureSize, '\0');
+    BitInput(file.objects(), frame.pictureAt, frame.references).bytes(picture.data(), picture.size());
+    EXPECT_NE(picture.find({reinterpret_cast<const char*>(kind.corner), sizeof kind.corner}), picture.npos);
+    EXPECT_NE(picture.find("note"), picture.npos);
+  }
 }
 
 // Programs that only know numbered colours use the nearest one.
