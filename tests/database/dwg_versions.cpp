@@ -10,7 +10,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/files/drawing_files.h"
-#include "database/files/dwg_class_layouts.h"
+#include "database/files/dwg_class_table.h"
 #include "database/files/dwg_file.h"
 #include "database/files/page_compression.h"
 #include "database/styles/layer_record.h"
@@ -108,7 +108,7 @@ TEST_P(DwgVersions, HoldAllKindsOfObjects) {
   std::set<std::string> types;
   expectReadToTheEnd(DwgFile(bytes), types);
   for (const bool ofEntities : {true, false}) {
-    for (const DwgClassLayout& row : dwgClassLayouts(ofEntities)) {
+    for (const DwgClass& row : dwgClasses(ofEntities)) {
       const bool isExpected = row.versions.has(OdDb::DwgVersion(GetParam()));
       EXPECT_TRUE(!isExpected || types.contains(std::string(row.type))) << row.type << " isn't in the sample";
     }

@@ -5,7 +5,7 @@
 //   void circle(auto& f) { f.point(10), f.real(40), f.thickness(39), f.direction(210); }
 //
 // A new value needs a place there, with the version that brought it: if (f.since(OdDb::k2007)) f.real(46);
-// A new class needs a function in one of these headers, a row in dwg_class_layouts.cpp that names it, and an object in
+// A new class needs a function in one of these headers, a row in dwg_class_table.cpp that names it, and an object in
 // tools/trouble/sample_drawing.py, which tests/database/dwg_versions.cpp saves and opens in all versions.
 //
 //   dwg_entities.h      lines, curves, blocks, viewports and pictures

@@ -161,7 +161,7 @@ void DwgFile::readClasses(std::string_view part) {
 
 void DwgFile::findTypes() {
   types_.resize(firstProxyClass + classes_.size());
-  const auto fill = [&](DwgFileType& type, const DwgClassLayout& row, bool isEntity, std::string_view className = {}) {
+  const auto fill = [&](DwgFileType& type, const DwgClass& row, bool isEntity, std::string_view className = {}) {
     const OdRxClass* known = OdRxClass::findDxf(fromUtf8(row.type));
     type.type = row.type;
     type.isEntity = isEntity;
@@ -169,7 +169,7 @@ void DwgFile::findTypes() {
                   : known                ? utf8(known->name())
                                          : std::string(className);
     if (row.type == "SEQEND") type.marker.clear();
-    type.description = row.description.read;
+    type.description = row.read;
   };
   for (size_t i = 0; i < classes_.size(); ++i) {
     types_[firstProxyClass + i].type = classes_[i].type;
@@ -178,7 +178,7 @@ void DwgFile::findTypes() {
     if (classes_[i].isListed) types_[firstProxyClass + i].description = dwg::readGroups;
   }
   for (bool isEntity : {true, false}) {
-    for (const DwgClassLayout& row : dwgClassLayouts(isEntity)) {
+    for (const DwgClass& row : dwgClasses(isEntity)) {
       const int number = dwgTypeNumber(row.type, row.number, version_);
       if (number) {
         if (types_[size_t(number)].type.empty()) fill(types_[size_t(number)], row, isEntity);

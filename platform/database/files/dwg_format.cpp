@@ -7,7 +7,7 @@
 #include "core/child_process.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/files/dwg_class_layouts.h"
+#include "database/files/dwg_class_table.h"
 #include "database/files/dwg_header.h"
 #include "database/files/dwg_objects.h"
 #include "database/files/dwg_sections_2007.h"

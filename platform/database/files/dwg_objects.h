@@ -17,7 +17,7 @@
 #include "database/upcalls.h"
 
 class UnchangedRecords;
-struct DwgClassLayout;
+struct DwgClass;
 struct FileForm;
 
 // Index of a drawing's objects: owners, neighbours, table records and class numbers.
@@ -28,12 +28,12 @@ class DwgIndex {
   OdDb::DwgVersion version() const { return version_; }
 
   bool isHeld(uint64_t handle) const { return std::ranges::binary_search(held_, handle); }
-  const DwgClassLayout* rowOf(const BufferedObject& object) const;
+  const DwgClass* rowOf(const BufferedObject& object) const;
   const UnchangedRecords* unchanged() const { return unchanged_; }
   int classNumber(std::string_view type) const;
   std::string_view typeOf(const BufferedObject& object) const;  // that of the class that a proxy stands for
   bool hasProxies(std::string_view type) const { return proxyTypes_.contains(type); }
-  bool isListed(std::string_view type) const;  // see hasDwgLayout
+  bool isListed(std::string_view type) const;  // see isDwgClass
   int lastClass() const { return lastClass_; }
 
   // What an object owns: entities of a block, vertices or attributes.

@@ -2,7 +2,7 @@
 // back into files of the same version. Newer files say as well which version it is from. Proxies keep it in the groups
 // that DXF has for such objects.
 #pragma once
-#include "database/files/dwg_class_layouts.h"
+#include "database/files/dwg_class_table.h"
 
 class OdDbObject;
 

@@ -350,8 +350,8 @@ void variables(Variables& f) {
 
 }  // namespace
 
-std::span<const OldDwgLayout> oldDwgEntities() {
-  static constexpr OldDwgLayout layouts[] = {{},
+std::span<const OldDwgClass> oldDwgEntities() {
+  static constexpr OldDwgClass entities[] = {{},
                                              {"LINE", line},
                                              {"POINT", point},
                                              {"CIRCLE", circle},
@@ -376,14 +376,14 @@ std::span<const OldDwgLayout> oldDwgEntities() {
                                              {"3DFACE", face},
                                              {"DIMENSION", dimension},
                                              {"VIEWPORT", viewport}};
-  return layouts;
+  return entities;
 }
 
-std::span<const OldDwgLayout> oldDwgRecords() {
-  static constexpr OldDwgLayout layouts[] = {{"BLOCK_RECORD", none}, {"LAYER", layer}, {"STYLE", textStyle},
-                                             {"LTYPE", linetype},    {"VIEW", view},   {"UCS", coordinateSystem},
-                                             {"VPORT", modelView},   {"APPID", none},  {"DIMSTYLE", dimensionStyle}};
-  return layouts;
+std::span<const OldDwgClass> oldDwgRecords() {
+  static constexpr OldDwgClass records[] = {{"BLOCK_RECORD", none}, {"LAYER", layer}, {"STYLE", textStyle},
+                                            {"LTYPE", linetype},    {"VIEW", view},   {"UCS", coordinateSystem},
+                                            {"VPORT", modelView},   {"APPID", none},  {"DIMSTYLE", dimensionStyle}};
+  return records;
 }
 
 void readOldDwgVariables(DwgSource& source, int release, size_t count) {

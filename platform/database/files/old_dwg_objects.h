@@ -35,12 +35,12 @@ class OldDwgReader {
   const bool isFlat_;
 };
 
-struct OldDwgLayout {
+struct OldDwgClass {
   std::string_view type;
   void (*read)(OldDwgReader&) = nullptr;
 };
-std::span<const OldDwgLayout> oldDwgEntities();  // by their numbers
-std::span<const OldDwgLayout> oldDwgRecords();   // by OldTable
+std::span<const OldDwgClass> oldDwgEntities();  // by their numbers
+std::span<const OldDwgClass> oldDwgRecords();   // by OldTable
 
 // `count`: how many variables the header has.
 void readOldDwgVariables(DwgSource& source, int release, size_t count);

@@ -13,26 +13,22 @@ struct ClassVersions {
 class DwgReader;
 class DwgWriter;
 
-struct DwgDescription {
-  void (*read)(DwgReader&);
-  void (*write)(DwgWriter&);
-};
-
-struct DwgClassLayout {
+struct DwgClass {
   std::string_view type, className;  // className: if several classes share the type
   int number;                        // fixed type number; 0 if the class is listed in the file
-  DwgDescription description;
+  void (*read)(DwgReader&);
+  void (*write)(DwgWriter&);
   ClassVersions versions{};
 
   // Other programs store newer classes in older files, too. `known`: those that the replaced file lists.
   bool isIn(OdDb::DwgVersion version, const DwgClassNames& known) const {
-    return versions.has(version) || (description.write && version < versions.first && known.contains(type));
+    return versions.has(version) || (write && version < versions.first && known.contains(type));
   }
 };
 // Objects of other types are lists of groups as in DXF files, in classes with this prefix: other programs then don't
 // take them for objects of their own, and keep them as proxies.
-bool hasDwgLayout(std::string_view type, OdDb::DwgVersion version, const DwgClassNames& known);
+bool isDwgClass(std::string_view type, OdDb::DwgVersion version, const DwgClassNames& known);
 constexpr std::string_view listedClass = "TARN$";
 
 // Separate lists, since unknown entities may have the same type name as a table.
-std::span<const DwgClassLayout> dwgClassLayouts(bool ofEntities);
+std::span<const DwgClass> dwgClasses(bool ofEntities);
