@@ -49,7 +49,8 @@ class EntityHead {
     hasNeighbours_ = !since(OdDb::k2004) && !data.bit();
     source_.hasBodyApart = since(OdDb::k2013) && data.bit();
     color_ = uint16_t(data.shortInt16());
-    if (color_ & kExactColor) exact_ = data.shortInt32() & 0xFFFFFF;
+    // The object of a named colour tells the exact one.
+    if ((color_ & (kExactColor | kNamedColor)) == kExactColor) exact_ = data.shortInt32() & 0xFFFFFF;
     if (color_ & kTransparent) transparency_ = data.shortInt32();
     linetypeScale_ = data.shortReal();
     linetype_ = !isR14_ ? data.bits(2) : unsigned(hasUsualLinetype ? kByLayer : kOther);
@@ -85,9 +86,9 @@ class EntityHead {
 
   void addLooks() {
     GroupList& groups = source_.groups;
-    if (const int index = color_ & 0x1FF; index != 256) groups.integer(62, index);
+    if (index() != byLayer) groups.integer(62, index());
     if (exact_ >= 0) groups.integer(420, exact_);
-    if (book_) addFromBook(book_, exact_ >= 0);
+    if (book_) addFromBook(book_);
     if (transparency_) groups.integer(440, transparency_);
     if (linetypeScale_ != 1) groups.real(48, linetypeScale_);
     if (hidden_) groups.integer(60, hidden_);
@@ -103,7 +104,7 @@ class EntityHead {
   }
 
   // Colors of books are objects of their own, with their names.
-  void addFromBook(uint64_t color, bool isExact) {
+  void addFromBook(uint64_t color) {
     const uint32_t object = file_.find(color);
     if (object == DwgFile::none) return;
     const DwgFrame frame = file_.frameOf(object);
@@ -114,12 +115,10 @@ class EntityHead {
     readDwgHead(file_, frame, source);
     items.resize(first);
     source.color(62, source.data);
-    constexpr int name = 430;
-    if (isExact)
-      items.erase(std::remove_if(items.begin() + ptrdiff_t(first), items.end(),
-                                 [](const DxfItem& item) { return item.group != name; }),
-                  items.end());
+    if (index() != byLayer) items.erase(items.begin() + ptrdiff_t(first));  // the entity tells it, too
   }
+  static constexpr int byLayer = 256;
+  int index() const { return color_ & 0x1FF; }
 
   const DwgFile& file_;
   DwgSource& source_;
