@@ -9,6 +9,7 @@
 #include "geometry/point.h"
 
 class OdDbDatabase;
+class OdDbDxfFiler;
 class OdDbIdMapping;
 class OdDbObject;
 struct LinesApart;
@@ -60,6 +61,8 @@ void showModelSpaceAt(OdDbDatabase& drawing, OdDbObjectId scale);
 
 // Whether the version could only store the entity without its essential contents.
 bool losesContents(const OdDbObject& entity, OdDb::DwgVersion version);
+// What .dwg files have beside the body of a solid or region: its middle and the isolines of its curved faces.
+void writeWires(OdDbDxfFiler& filer, const OdDbObject& entity);
 
 // ---- services ----
 

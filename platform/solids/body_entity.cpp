@@ -92,6 +92,7 @@ OdResult BodyEntity::setShape(const BodyShape& shape) {
   assertWriteEnabled();
   shape_ = shape;
   file_.reset();
+  moved_ = {};
   shapeChanged();
   return eOk;
 }
@@ -108,7 +109,11 @@ OdResult BodyEntity::subTransformBy(const OdGeMatrix3d& matrix) {
   const BodyShape moved = modeller().transformed(shape(), matrix);
   if (!moved) return eInvalidInput;
   if (auto* surface = castTo<OdDbBody>(this)) transformConstruction(*surface, matrix);
-  return setShape(moved);
+  assertWriteEnabled();
+  shape_ = moved;
+  moved_.preMultBy(matrix);
+  shapeChanged();
+  return eOk;
 }
 
 // ---- Faces, edges and vertices ----
@@ -427,7 +432,10 @@ constexpr wchar_t materialsMarker[] = L"MaterialsOfFaces";
 
 std::string BodyEntity::stored(bool binary) const {
   const bool isAsStored = file_ && isBinaryBody(file_->text) == binary && (file_->materials.empty() || !shape());
-  if (isAsStored) return file_->text;  // an unchanged body is written exactly as it was read
+  if (isAsStored) {  // an unchanged body is written exactly as it was read
+    const std::string text = movedBody(file_->text, moved_);
+    if (!text.empty()) return text;
+  }
   if (!shape()) return {};
   BodyOutput out(binary);
   return modeller().write(shape(), out) ? out.finish() : std::string();
@@ -506,6 +514,7 @@ OdResult BodyEntity::dxfInFields(OdDbDxfFiler& filer) {
   const DxfItem* const begin = filer.place();
   file_ = std::make_shared<StoredBody>(StoredBody{readBody(filer, &name_)});
   file_ = filer.rdOnce(GroupHash(filer.itemsSince(begin)), std::move(file_));
+  moved_ = {};
   shape_.reset();
   if (unread.size() == unread.capacity()) std::erase_if(unread, [](const auto& file) { return file.expired(); });
   unread.push_back(file_);

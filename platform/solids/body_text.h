@@ -7,6 +7,10 @@ std::string binaryBody(const std::vector<OdDbRegion::Loop>& loops, const OdGePla
 // Reads both forms. False for damaged bodies, and for all that have other than planar faces.
 bool facesOfBody(const std::string& body, std::vector<OdDbRegion::Loop>& loops, OdGePlane& plane);
 
+// The same data with another transformation, for a body that was only moved, turned or scaled evenly. Empty if the form
+// doesn't allow it.
+std::string movedBody(std::string text, const OdGeMatrix3d& by);
+
 // Drawings store the text in groups, with each letter replaced by another.
 void writeBodyText(OdDbDxfFiler& filer, const std::string& text);
 // Also reads binary bodies, which are a single group. `name` identifies a body that newer files store in another

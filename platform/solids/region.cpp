@@ -292,6 +292,7 @@ void OdDbRegion::setLoops(const OdGePlane& plane, std::vector<Loop> loops) {
   plane_ = plane;
   loops_ = std::move(loops);
   file_.reset();
+  moved_ = {};
 }
 
 OdResult OdDbRegion::getPlane(OdGePlane& plane) const {
@@ -449,7 +450,10 @@ OdResult OdDbRegion::subTransformBy(const OdGeMatrix3d& matrix) {
   const OdGeVector3d x = matrix * u, y = matrix * v, normal = x.crossProduct(y);
   if (normal.length() <= 1e-12 * x.length() * y.length()) return eInvalidInput;
   plane.set(matrix * origin, normal.normal());
-  setLoops(plane, std::move(loops));
+  assertWriteEnabled();
+  plane_ = plane;
+  loops_ = std::move(loops);
+  moved_.preMultBy(matrix);
   return eOk;
 }
 
@@ -589,7 +593,8 @@ OdResult OdDbRegion::dxfOutFields(OdDbDxfFiler& filer) const {
   const bool isBinary = filer.filerType() == OdDb::kDxfFileFiler && filer.dwgVersion() >= OdDb::k2013;
   // Write the original data if possible: converting it again would change the last digits on each save.
   const auto body = [&] {
-    if (file_ && isBinaryBody(*file_) == isBinary) return *file_;
+    std::string kept = file_ && isBinaryBody(*file_) == isBinary ? movedBody(*file_, moved_) : std::string();
+    if (!kept.empty()) return kept;
     return isBinary ? binaryBody(loops_, plane_) : bodyText(loops_, plane_);
   };
   if (!isBinary) {

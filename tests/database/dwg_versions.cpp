@@ -12,6 +12,7 @@
 #include "database/files/drawing_files.h"
 #include "database/files/dwg_class_table.h"
 #include "database/files/dwg_file.h"
+#include "database/files/dwg_solids.h"
 #include "database/files/page_compression.h"
 #include "database/styles/layer_record.h"
 #include "runner/object_line.h"
@@ -139,6 +140,76 @@ TEST_P(DwgVersions, KeepLockedAttributes) {
   const auto read = open<OdDbAttributeDefinition>(back.getOdDbObjectId(handle));
   ASSERT_TRUE(read);
   EXPECT_EQ(read->lockPositionInBlock(), GetParam() >= OdDb::k2007);  // older files can't say it
+}
+
+struct Wire {
+  int kind = 0;
+  OdGePoint3dArray points;
+};
+
+std::vector<Wire> wiresOf(const DwgFile& file, OdDbObjectId solid, OdGePoint3d& middle) {
+  const DwgFrame frame = file.frameOf(file.find(uint64_t(solid.handle())));
+  std::vector<DxfItem> items;
+  GroupList groups(items);
+  DwgSource source = file.source(frame, groups);
+  readDwgHead(file, frame, source);
+  DwgReader f(source, "AcDbModelerGeometry");
+  dwg::body(f);
+  const auto point = [&] {
+    f.point(10);
+    return OdGePoint3d(items.back().real[0], items.back().real[1], items.back().real[2]);
+  };
+  EXPECT_TRUE(f.bit() && f.bit());
+  middle = point();
+  f.int32(), f.bit();
+  std::vector<Wire> wires(size_t(f.count()));
+  for (Wire& wire : wires) {
+    wire.kind = f.byte();
+    EXPECT_EQ(f.int32(), -1) << "the first face is the curved one";
+    f.int16(), f.int32();
+    for (int points = f.count(); f.more(points);) wire.points.append(point());
+    f.bit();
+  }
+  return wires;
+}
+
+// Programs without a modelling kernel have only these lines.
+TEST_P(DwgVersions, SolidsBringTheirIsolines) {
+  enum { kLine = 1, kCircle, kArc };
+  const OdGePoint3d centre(20, 5, 1);
+  OdDbDatabase drawing;
+  OdDbObjectId ids[2];
+  for (OdDbObjectId& id : ids) {
+    auto solid = std::make_unique<OdDb3dSolid>();
+    ASSERT_EQ(&id == ids ? solid->createSphere(3) : solid->createFrustum(6, 3, 3, 3), eOk);
+    ASSERT_EQ(solid->transformBy(OdGeMatrix3d::translation(centre.asVector())), eOk);
+    id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+             ->appendOdDbEntity(std::move(solid))
+             ->objectId();
+  }
+  const std::string bytes = saved(drawing, "wires.dwg");
+  const DwgFile file(bytes);
+  OdGePoint3d middle;
+  std::map<int, int> kinds;
+  for (const Wire& wire : wiresOf(file, ids[0], middle)) {
+    ++kinds[wire.kind];
+    ASSERT_EQ(wire.points.length(), 3);
+    for (const OdGePoint3d& point : wire.points) EXPECT_NEAR(point.distanceTo(centre), 3, 1e-9);
+    const double across = wire.points[0].distanceTo(wire.points[2]);
+    if (wire.kind == kArc) EXPECT_NEAR(across, 6, 1e-9) << "from pole to pole";
+    if (wire.kind == kCircle) EXPECT_NEAR(across, wire.points[0].distanceTo(wire.points[1]), 1e-9);
+  }
+  EXPECT_EQ(kinds, (std::map<int, int>{{kCircle, 4}, {kArc, 4}}));
+  EXPECT_NEAR(middle.distanceTo(centre), 0, 1e-6);
+
+  const std::vector<Wire> lines = wiresOf(file, ids[1], middle);
+  EXPECT_EQ(lines.size(), 4);
+  for (const Wire& wire : lines) {
+    EXPECT_EQ(wire.kind, kLine);
+    ASSERT_EQ(wire.points.length(), 2);
+    EXPECT_NEAR(std::abs(wire.points[1].z - wire.points[0].z), 6, 1e-9);
+    EXPECT_NEAR(std::hypot(wire.points[0].x - centre.x, wire.points[0].y - centre.y), 3, 1e-9);
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(All, DwgVersions, testing::ValuesIn(versions));

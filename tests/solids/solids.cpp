@@ -28,6 +28,11 @@ struct Solids : DrawingTest {
   }
 };
 
+std::string coded(std::string word) {  // as files write the data of bodies
+  for (char& c : word) c = char(159 - c);
+  return word;
+}
+
 OdDbObjectId addMaterial(OdDbDatabase& to, const OdString& name) {
   return to.getMaterialDictionary(OdDb::kForWrite)->setAt(name, std::make_unique<OdDbMaterial>())->objectId();
 }
@@ -204,10 +209,6 @@ TEST_F(Solids, OnlyMaterialsAreMaterialsOfFaces) {
   }
   std::string text;
   ASSERT_TRUE(readFile(path, text));
-  const auto coded = [](std::string word) {
-    for (char& c : word) c = char(159 - c);
-    return word;
-  };
   for (size_t at; (at = text.find(coded("material"))) != text.npos;) text.replace(at, 8, coded("whatever"));
   ASSERT_TRUE(writeFile(path, text));
   expectBack(0, "only the exact form names it");
@@ -220,6 +221,50 @@ TEST_F(Solids, OnlyMaterialsAreMaterialsOfFaces) {
   EXPECT_TRUE(mapping.find(line).isNull());
   const auto copy = open<OdDb3dSolid>(mapping.find(solid->objectId()));
   EXPECT_EQ(modeller().parts(copy->shape()).faces[0].look.material, 0u);
+}
+
+// Other programs keep more in the data of a body than this one knows.
+TEST_F(Solids, MovedBodiesKeepTheirData) {
+  const OdString path = fromUtf8(testing::TempDir()) + L"moved.dxf";
+  const auto pointsIn = [&](OdDbDatabase& saved) {  // of the bodies, as they are stored
+    std::string text, line;
+    EXPECT_EQ(saved.dxfOut(path, 16, OdDb::k2000), eOk);
+    EXPECT_TRUE(readFile(path, text));
+    std::vector<std::string> points;
+    for (std::istringstream lines(text); std::getline(lines, line);)
+      if (line.starts_with(coded("point"))) points.push_back(line);
+    return points;
+  };
+  const auto firstIn = [](const OdDbDatabase& from) {
+    return open<OdDbBlockTableRecord>(from.getModelSpaceId())->newIterator().objectId();
+  };
+  auto wedge = std::make_unique<OdDb3dSolid>();
+  wedge->setShape(modeller().wedge(2, 3, 4));
+  add(std::move(wedge));
+  const std::vector<std::string> points = pointsIn(drawing);
+  EXPECT_EQ(points.size(), 6);
+
+  const OdGeMatrix3d turned = OdGeMatrix3d::rotation(1, {1, 2, 3}), larger = OdGeMatrix3d::scaling(2, {5, 0, 0});
+  BodyMeasures wanted;
+  OdDbDatabase moved(false);
+  ASSERT_EQ(moved.dxfIn(path), eOk);
+  setWorkingDatabase(&moved);
+  for (const OdGeMatrix3d& matrix : {turned, larger, turned}) {  // also a body that was moved before
+    {
+      const auto solid = open<OdDb3dSolid>(firstIn(moved), OdDb::kForWrite);
+      ASSERT_EQ(solid->transformBy(matrix), eOk);
+      ASSERT_EQ(solid->getMassProp(wanted), eOk);
+    }
+    EXPECT_EQ(pointsIn(moved), points);
+    OdDbDatabase back(false);
+    ASSERT_EQ(back.dxfIn(path), eOk);
+    BodyMeasures found;
+    ASSERT_EQ(open<OdDb3dSolid>(firstIn(back))->getMassProp(found), eOk);
+    EXPECT_NEAR(found.volume, wanted.volume, 1e-6);
+    EXPECT_NEAR(found.centroid.distanceTo(wanted.centroid), 0, 1e-9);
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(found.moments[i], wanted.moments[i], 1e-5);
+  }
+  setWorkingDatabase(&drawing);
 }
 
 TEST_F(Solids, UndoBringsBackTheBody) {

@@ -1,10 +1,10 @@
 // Encodes single objects for standard .dwg files. Their values are those of DXF, but in a fixed
 // order without group numbers.
 #pragma once
-#include <array>
 #include <map>
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "core/color.h"
 #include "core/thread_lock.h"
@@ -56,8 +56,7 @@ class DwgIndex {
 
   // Since 2013 the modelling data of solids lies in a section of its own.
   const StoredBodies& bodies() const { return bodies_; }
-  bool hasBody(uint64_t solid) const { return pointsOfBodies_.contains(solid); }
-  const std::array<double, 3>& pointOfBody(uint64_t solid) const { return pointsOfBodies_.at(solid); }
+  bool hasBody(uint64_t solid) const { return solids_.contains(solid); }
 
   // What DXF needs to describe an object completely: one of that type below its extension dictionary. Null if there is
   // none.
@@ -95,7 +94,7 @@ class DwgIndex {
   std::set<std::string_view> proxyTypes_, keptTypes_;
   std::map<std::pair<uint64_t, std::string_view>, const BufferedObject*> additions_;
   StoredBodies bodies_;
-  std::unordered_map<uint64_t, std::array<double, 3>> pointsOfBodies_;
+  std::unordered_set<uint64_t> solids_;  // that have one of them
 };
 
 constexpr std::string_view multileaderMark = "ACAD_MLEADERVER";  // application of the data at their styles

@@ -125,16 +125,28 @@ void dwg::wireframe(DwgReader& f) {
 
 // Some readers need a wireframe where the body lies elsewhere, even one without wires.
 void dwg::wireframe(DwgWriter& f) {
-  constexpr int isolines = 4;
+  enum { kLine = 1, kByLayer = 256 };
+  constexpr std::string_view wires = "Wires";
+  const BufferedObject& from = f.object.from;
   BitOutput& data = f.object.data;
-  data.bit(isApart(f));
-  if (!isApart(f)) return;
-  data.bit(true);
-  data.shortPoint(f.object.drawing.pointOfBody(f.object.from.handle).data());
-  data.shortInt32(isolines);
-  data.bit(true);
-  data.shortInt32(0);
-  data.shortInt32(0);
+  const bool isKnown = from.find(91, wires) || isApart(f);
+  data.bit(isKnown);
+  if (!isKnown) return;
+  f.later([&] {
+    f.subclass(wires);
+    data.bit(true), f.point(10), f.int32(91);
+    data.bit(true);
+    for (int left = f.countOf(70); f.more(left);) {
+      const int points = f.byte(70) == kLine ? 2 : 3;
+      data.shortInt32(-f.wholeOf(90, 0));  // the face
+      data.shortInt16(from.integer(62, kByLayer, "AcDbEntity"));
+      data.shortInt32(-1);
+      data.shortInt32(points);
+      for (int i = 0; i < points; ++i) f.point(11);
+      data.bit(false);  // no transformation
+    }
+    data.shortInt32(0);  // no silhouettes
+  });
 }
 
 // The identifier of a solid, such as {7CF5F000-46FC-4A48-BEEF-14B47A01FB47}.
