@@ -273,8 +273,13 @@ void DwgFile::searchObjects() {
 }
 
 uint32_t DwgFile::find(uint64_t handle) const {
-  const auto at = std::ranges::lower_bound(objects_, handle, {}, &Place::handle);
-  return at != objects_.end() && at->handle == handle ? uint32_t(at - objects_.begin()) : none;
+  if (objects_.empty() || handle < objects_.front().handle || handle > objects_.back().handle) return none;
+  // Most handles are consecutive, so that the distances to the first and the last one leave few places.
+  const size_t last = objects_.size() - 1, behind = objects_.back().handle - handle;
+  const auto from = objects_.begin() + ptrdiff_t(last - std::min(last, behind));
+  const auto to = objects_.begin() + ptrdiff_t(std::min(last, handle - objects_.front().handle));
+  const auto at = std::ranges::lower_bound(from, to, handle, {}, &Place::handle);
+  return at->handle == handle ? uint32_t(at - objects_.begin()) : none;
 }
 
 DwgFrame DwgFile::frameOf(uint32_t object) const {

@@ -23,6 +23,7 @@ UnchangedRecords::UnchangedRecords(const OdDbDatabase& drawing, std::string file
   onThreads(states_.size(), worthwhile, [&](size_t i, size_t end) {
     for (; i < end; ++i) states_[i] = stateOf(drawing, file_.frameOf(uint32_t(i)));
   });
+  firstStates_ = states_;
   findEdges();
   findSettings();
 }
@@ -203,6 +204,18 @@ bool UnchangedRecords::isWhole(const DwgFrame& frame) const {
   return isWhole;
 }
 
+bool UnchangedRecords::startOver(std::span<const BufferedObject> objects) {
+  const size_t before = needFields_.size();
+  for (const BufferedObject& object : objects) {
+    const bool isHead = !object.items.empty() && textOf(object.items.back()) == "AcDbEntity";
+    if (isHead && !has(object.handle)) needFields_.insert(object.handle);
+  }
+  if (needFields_.size() == before) return false;
+  states_ = firstStates_;
+  linkedAnew_.clear();
+  return true;
+}
+
 bool UnchangedRecords::settle(std::span<const BufferedObject> objects, const DwgIndex& index) {
   const std::vector<State> before = states_;
   std::vector<const BufferedObject*> known(states_.size());
@@ -221,13 +234,19 @@ bool UnchangedRecords::settle(std::span<const BufferedObject> objects, const Dwg
   const auto left = [&](uint32_t i) { return known[i] && index.rowOf(*known[i]) ? kWritten : kGone; };
   for (uint32_t i = 0; i < states_.size(); ++i)
     if (states_[i] == kWritten) states_[i] = left(i);
+  const auto canStay = [&](uint32_t i) {
+    const DwgFrame frame = file_.frameOf(i);
+    const uint64_t owner = known[i] ? 0 : file_.ownerOf(frame);  // nothing else would lead to the object
+    return isWhole(frame) && (!isInFile(owner) || has(owner));
+  };
   for (bool isSettled = false; !isSettled;) {
+    std::vector<uint8_t> stays(states_.size());
+    onThreads(states_.size(), worthwhile, [&](size_t i, size_t end) {
+      for (; i < end; ++i) stays[i] = states_[i] != kSame || canStay(uint32_t(i));
+    });
     isSettled = true;
     for (uint32_t i = 0; i < states_.size(); ++i) {
-      if (states_[i] != kSame) continue;
-      const DwgFrame frame = file_.frameOf(i);
-      const uint64_t owner = known[i] ? 0 : file_.ownerOf(frame);  // nothing else would lead to the object
-      if (isWhole(frame) && (!isInFile(owner) || has(owner))) continue;
+      if (stays[i]) continue;
       isSettled = false;
       states_[i] = left(i);
     }

@@ -26,6 +26,11 @@ class UnchangedRecords {
   const std::pair<std::string, uint64_t>& settingDictionary() const { return settingDictionary_; }
   void change(uint64_t handle);  // the object can't go back as it was
 
+  // Only the beginning of most entities is listed (FileWriter::writeHead), as their records go back. If some can't
+  // after all, because others have changed, startOver() returns true. Then all is listed anew, and these completely.
+  bool needsFields(uint64_t handle) const { return needFields_.contains(handle); }
+  bool startOver(std::span<const BufferedObject> objects);
+
   // Leaves out objects that the program has derived from the file, such as missing standard styles, unless others that
   // have changed since refer to them.
   void leaveOutDerived(std::vector<BufferedObject>& objects);
@@ -47,7 +52,8 @@ class UnchangedRecords {
   const OdDbDatabase& drawing_;
   const std::string contents_;
   const DwgFile file_;
-  std::vector<State> states_;  // of the file's objects
+  std::vector<State> states_, firstStates_;  // of the file's objects; firstStates_: before anything is listed
+  std::unordered_set<uint64_t> needFields_;
   std::unordered_map<uint64_t, std::string> linkedAnew_;
   std::map<std::pair<uint64_t, std::string_view>, uint64_t> edges_;
   std::map<std::string, uint64_t> settings_;
