@@ -96,6 +96,25 @@ TEST(UnchangedRecords, GoBackBitByBit) {
   EXPECT_TRUE(hasPlotStyle(last, lines[3]));
 }
 
+TEST(UnchangedRecords, KeepTheirValuesWhenWhatTheyReferToIsErased) {
+  uint64_t line = 0, other = 0;
+  {
+    OdDbDatabase drawing;
+    line = addLine(drawing, 3);
+    other = addLine(drawing, 4);
+    open<OdDbLine>(drawing.getOdDbObjectId(line), OdDb::kForWrite)
+        ->addPersistentReactor(drawing.getOdDbObjectId(other));
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/led.dwg"), false, OdDb::k2018), eOk);
+  }
+  OdDbDatabase drawing(false), again(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/led.dwg")), eOk);
+  open<OdDbLine>(drawing.getOdDbObjectId(other), OdDb::kForWrite)->erase();
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/led2.dwg"), false, OdDb::k2018), eOk);
+  EXPECT_NE(recordOf(read("led2.dwg"), line), recordOf(read("led.dwg"), line));
+  ASSERT_EQ(again.readDwgFile(fromUtf8(folder + "/led2.dwg")), eOk);
+  EXPECT_EQ(open<OdDbLine>(again.getOdDbObjectId(line))->endPoint(), OdGePoint3d(1, 3, 0));
+}
+
 // Old files have the names of dictionaries in capitals.
 TEST(UnchangedRecords, SettingsOfOldFilesStay) {
   uint64_t setting = 0;
