@@ -16,7 +16,7 @@
 #include "database/files/original_file.h"
 #include "database/upcalls.h"
 
-class UnchangedRecords;
+class UnchangedDwg;
 struct DwgClass;
 struct FileForm;
 
@@ -29,7 +29,7 @@ class DwgIndex {
 
   bool isHeld(uint64_t handle) const { return std::ranges::binary_search(held_, handle); }
   const DwgClass* rowOf(const BufferedObject& object) const;
-  const UnchangedRecords* unchanged() const { return unchanged_; }
+  const UnchangedDwg* unchanged() const { return unchanged_; }
   int classNumber(std::string_view type) const;
   std::string_view typeOf(const BufferedObject& object) const;  // that of the class that a proxy stands for
   bool hasProxies(std::string_view type) const { return proxyTypes_.contains(type); }
@@ -76,7 +76,7 @@ class DwgIndex {
   void findAdditions(std::span<const BufferedObject> objects);
 
   const OdDb::DwgVersion version_;
-  const UnchangedRecords* unchanged_;
+  const UnchangedDwg* unchanged_;
   const DwgClassNames knownClasses_;  // that the replaced file lists
   DxfText text_;
   mutable ThreadLock<> encoding_;  // objects are written on several threads

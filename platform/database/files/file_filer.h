@@ -25,7 +25,7 @@ struct FileForm {
   // Readers disagree on how entities of .dwg files refer to colours of colour books. The names are extended data there.
   bool keepsBookColors() const { return isBits && version >= OdDb::k2004; }
   bool isTrial = false;  // only determines what would be lost; writes no objects
-  UnchangedRecords* unchanged = nullptr;  // of the .dwg file that is replaced
+  UnchangedRecords* unchanged = nullptr;  // of the file that is replaced, if it has this kind and version
 };
 
 // Before 2018 a multiline attribute is stored as a single line plus extended data. Empty for other attributes.

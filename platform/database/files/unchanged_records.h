@@ -1,21 +1,20 @@
-// What hasn't changed since a drawing was read from a .dwg file goes back into files of the same version bit by bit,
-// with all that this program doesn't know.
+// What hasn't changed since a drawing was read goes back into files of the same kind and version as it was, with all
+// that this program doesn't know. Derived classes find the records in a file.
 #pragma once
-#include "database/files/dwg_file.h"
+#include <functional>
+#include <map>
+#include <unordered_set>
 
-class DwgIndex;
-struct FileForm;
+#include "database/database.h"
+#include "database/files/group_buffer.h"
 
 class UnchangedRecords {
  public:
-  // Null if the drawing comes from another kind of file.
-  static std::unique_ptr<UnchangedRecords> of(const OdDbDatabase& drawing, const FileForm& form);
-  UnchangedRecords(const OdDbDatabase& drawing, std::string file);
+  virtual ~UnchangedRecords() = default;
 
-  const DwgFile& file() const { return file_; }
-  bool isInFile(uint64_t handle) const { return file_.find(handle) != DwgFile::none; }
+  bool isInFile(uint64_t handle) const { return find(handle) != none; }
   bool has(uint64_t handle) const;  // whether its record goes back as it was
-  std::string_view record(uint64_t handle) const;
+  virtual std::string_view record(uint64_t handle) const { return recordOf(find(handle)); }
   std::vector<uint64_t> othersThanIn(
       std::span<const BufferedObject> objects) const;  // that go back without being objects of the drawing
   // Handles that a drawing doesn't keep: those of the entities at the beginning and end of a block, and behind
@@ -29,32 +28,42 @@ class UnchangedRecords {
   // Only the beginning of most entities is listed (FileWriter::writeHead), as their records go back. If some can't
   // after all, because others have changed, startOver() returns true. Then all is listed anew, and these completely.
   bool needsFields(uint64_t handle) const { return needFields_.contains(handle); }
-  bool startOver(std::span<const BufferedObject> objects);
+  virtual bool startOver(std::span<const BufferedObject> objects);
 
   // Leaves out objects that the program has derived from the file, such as missing standard styles, unless others that
   // have changed since refer to them.
   void leaveOutDerived(std::vector<BufferedObject>& objects);
-  // Finds out which records can't stay, as others have changed. Returns true if the index has to be made anew.
-  bool settle(std::span<const BufferedObject> objects, const DwgIndex& index);
+
+ protected:
+  explicit UnchangedRecords(const OdDbDatabase& drawing) : drawing_(drawing) {}
+  static constexpr uint32_t none = UINT32_MAX;
+
+  // The objects of the file, by number.
+  virtual uint32_t find(uint64_t handle) const = 0;  // or `none`
+  virtual uint64_t handleOf(uint32_t object) const = 0;
+  virtual uint64_t ownerOf(uint32_t object) const = 0;
+  virtual std::string_view recordOf(uint32_t object) const = 0;  // empty if it is damaged
+  virtual bool isWhole(uint32_t object) const = 0;               // whether all that it refers to is still there
+  virtual std::map<std::string, uint64_t> entriesOf(uint64_t dictionary) const = 0;
+
+  void findStates(size_t count);  // call this first
+  void findSettings(uint64_t namedObjects);
+  void addEdge(uint64_t owner, std::string_view type, uint64_t handle) {
+    edges_.emplace(std::pair(owner, type), handle);
+  }
+  bool isGone(uint64_t handle) const;
+  // Finds out which records can't stay, as others have changed. Returns true if some objects are gone that were still
+  // there before. `isHeld`: whether the file can hold an object that is written anew.
+  bool settle(std::span<const BufferedObject> objects, const std::function<bool(const BufferedObject&)>& isHeld);
+
+  const OdDbDatabase& drawing_;
 
  private:
   enum State : uint8_t { kGone, kWritten, kSame };
-  State stateOf(const OdDbDatabase& drawing, const DwgFrame& frame) const;
-  void findEdges();
-  void linkNeighbours(std::span<const BufferedObject* const> known, const DwgIndex& index);
-  bool isGone(uint64_t handle) const;
-  bool isWhole(const DwgFrame& frame) const;
-  void findSettings();
-  std::map<std::string, uint64_t> entriesOf(uint64_t dictionary) const;
-  template <class Visit>
-  void forEachReference(const DwgFrame& frame, Visit&& visit) const;
+  State stateOf(uint32_t object) const;
 
-  const OdDbDatabase& drawing_;
-  const std::string contents_;
-  const DwgFile file_;
   std::vector<State> states_, firstStates_;  // of the file's objects; firstStates_: before anything is listed
   std::unordered_set<uint64_t> needFields_;
-  std::unordered_map<uint64_t, std::string> linkedAnew_;
   std::map<std::pair<uint64_t, std::string_view>, uint64_t> edges_;
   std::map<std::string, uint64_t> settings_;
   std::pair<std::string, uint64_t> settingDictionary_;

@@ -1,0 +1,137 @@
+#include "database/files/unchanged_dwg.h"
+
+#include "database/drawing_state.h"
+#include "database/files/drawing_writer.h"
+#include "database/files/dwg_objects.h"
+
+std::unique_ptr<UnchangedDwg> UnchangedDwg::of(const OdDbDatabase& drawing, const FileForm& form) {
+  const auto& original = drawing.state().file.original;
+  if (!original || original->mark() != markOfVersion(form.version)) return nullptr;
+  const_cast<OdDbDatabase&>(drawing).state().log.findAsInFile();
+  auto records = std::make_unique<UnchangedDwg>(drawing, original->contents());
+  const bool isSamePage = form.version >= OdDb::k2007 || records->file_.codePage() == numberOfCodePage(form.codePage);
+  return isSamePage ? std::move(records) : nullptr;
+}
+
+UnchangedDwg* UnchangedDwg::in(const FileForm& form) {
+  return form.isBits ? static_cast<UnchangedDwg*>(form.unchanged) : nullptr;
+}
+
+UnchangedDwg::UnchangedDwg(const OdDbDatabase& drawing, std::string file)
+    : UnchangedRecords(drawing), contents_(std::move(file)), file_(contents_) {
+  findStates(file_.count());
+  findEdges();
+  findSettings(file_.header().namedObjects);
+}
+
+template <class Visit>
+void UnchangedDwg::forEachReference(const DwgFrame& frame, Visit&& visit) const {
+  constexpr size_t least = 8;
+  // Links to the entities beside it are mended.
+  const bool isLinked = file_.version() < OdDb::k2004 && file_.typeOf(frame.type).isEntity;
+  const DwgFile::Neighbours links = isLinked ? file_.neighboursOf(frame) : DwgFile::Neighbours();
+  BitInput references(file_.objects(), frame.references, frame.end);
+  while (references.left() >= least) {
+    const bool isLink = references.at() >= links.begin && references.at() < links.end;
+    const uint64_t handle = references.handle().from(frame.handle);
+    if (!isLink) visit(handle);
+  }
+  BitInput data(file_.objects(), frame.data, frame.end);
+  while (const size_t size = uint16_t(data.shortInt16())) {
+    visit(data.handle().value);  // the application
+    data.skip(8 * size);
+  }
+}
+
+void UnchangedDwg::findEdges() {
+  constexpr int viewport = 34, viewportTable = 70, viewportRecord = 71;
+  constexpr std::pair<int, std::string_view> edgeTypes[] = {{4, "BLOCK"}, {5, "ENDBLK"}, {6, "SEQEND"}};
+  for (uint32_t i = 0; i < file_.count(); ++i) {
+    const DwgFrame frame = file_.frameOf(i);
+    const auto type = std::ranges::find(edgeTypes, frame.type, &std::pair<int, std::string_view>::first);
+    if (type != std::end(edgeTypes)) addEdge(file_.ownerOf(frame), type->second, frame.handle);
+    if (frame.type == viewportTable) addEdge(0, "VX", frame.handle);
+    if (frame.type != viewportRecord) continue;
+    forEachReference(frame, [&](uint64_t handle) {
+      const uint32_t object = find(handle);
+      if (object != none && file_.frameOf(object).type == viewport) addEdge(handle, "VX", frame.handle);
+    });
+  }
+}
+
+std::map<std::string, uint64_t> UnchangedDwg::entriesOf(uint64_t dictionary) const {
+  std::map<std::string, uint64_t> entries;
+  const uint32_t object = find(dictionary);
+  if (object == none) return entries;
+  const DwgFrame frame = file_.frameOf(object);
+  const DwgFileType& type = file_.typeOf(frame.type);
+  if (!frame.isWhole || !type.isReadable() || !type.type.ends_with("DICTIONARY")) return entries;
+  std::vector<DxfItem> items;
+  GroupList groups(items);
+  DwgSource source = file_.source(frame, groups);
+  readDwgHead(file_, frame, source);
+  type.read(source);
+  std::string name;
+  for (const DxfItem& item : items) {
+    if (item.group == 3) name = textOf(item);
+    if (item.kind == DxfItem::kHandle && !name.empty()) entries.emplace(std::exchange(name, {}), item.integer);
+  }
+  return entries;
+}
+
+std::string_view UnchangedDwg::recordOf(uint32_t object) const {
+  const DwgFrame frame = file_.frameOf(object);
+  return frame.isWhole ? file_.recordOf(frame) : std::string_view();
+}
+
+std::string_view UnchangedDwg::record(uint64_t handle) const {
+  const auto linked = linkedAnew_.find(handle);
+  return linked != linkedAnew_.end() ? linked->second : UnchangedRecords::record(handle);
+}
+
+// Entities of which others have been added or erased nearby lead to them.
+void UnchangedDwg::linkNeighbours(std::span<const BufferedObject> objects, const DwgIndex& index) {
+  for (const BufferedObject& object : objects) {
+    if (!has(object.handle)) continue;
+    const DwgFrame frame = file_.frameOf(find(object.handle));
+    if (!file_.typeOf(frame.type).isEntity) continue;
+    const bool isAmongSame = has(object.owner);
+    const auto isOther = [&](uint64_t now, uint64_t before) {
+      return now && !isAmongSame ? now != before : isGone(before);
+    };
+    const DwgIndex::Neighbours now = index.neighbours(frame.handle);
+    const DwgFile::Neighbours before = file_.neighboursOf(frame);
+    if (isOther(now.previous, before.previous) || isOther(now.next, before.next))
+      linkedAnew_[frame.handle] = file_.recordBetween(frame, now.previous, now.next);
+  }
+}
+
+bool UnchangedDwg::isWhole(uint32_t object) const {
+  bool isWhole = true;
+  forEachReference(file_.frameOf(object), [&](uint64_t handle) { isWhole &= !isGone(handle); });
+  return isWhole;
+}
+
+bool UnchangedDwg::startOver(std::span<const BufferedObject> objects) {
+  const bool startsOver = UnchangedRecords::startOver(objects);
+  if (startsOver) linkedAnew_.clear();
+  return startsOver;
+}
+
+bool UnchangedDwg::settle(std::span<const BufferedObject> objects, const DwgIndex& index) {
+  for (const BufferedObject& object : objects) {
+    if (!object.handle) continue;
+    const uint32_t i = find(object.handle);
+    const uint64_t owner = i == none ? 0 : ownerOf(i);
+    // What contains an object, or did, lists its contents. Blocks also list their references.
+    if (i == none || owner != object.owner)
+      for (uint64_t handle : {object.owner, owner, object.handle}) change(handle);
+    const bool isReference = object.type == "INSERT" || object.type == "ACAD_TABLE";
+    if (isReference && !has(object.handle))
+      change(object.reference(2, object.type == "INSERT" ? "" : "AcDbBlockReference"));
+  }
+  const auto isHeld = [&](const BufferedObject& object) { return index.rowOf(object) != nullptr; };
+  if (UnchangedRecords::settle(objects, isHeld)) return true;
+  if (file_.version() < OdDb::k2004) linkNeighbours(objects, index);
+  return false;
+}

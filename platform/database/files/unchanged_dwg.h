@@ -1,0 +1,38 @@
+// The unchanged records of a .dwg file.
+#pragma once
+#include "database/files/dwg_file.h"
+#include "database/files/unchanged_records.h"
+
+class DwgIndex;
+struct FileForm;
+
+class UnchangedDwg final : public UnchangedRecords {
+ public:
+  // Null if the drawing comes from another kind of file.
+  static std::unique_ptr<UnchangedDwg> of(const OdDbDatabase& drawing, const FileForm& form);
+  static UnchangedDwg* in(const FileForm& form);  // null if none is replaced
+  UnchangedDwg(const OdDbDatabase& drawing, std::string file);
+
+  const DwgFile& file() const { return file_; }
+  std::string_view record(uint64_t handle) const override;
+  bool startOver(std::span<const BufferedObject> objects) override;
+  // See the base class. If it returns true, the index has to be made anew.
+  bool settle(std::span<const BufferedObject> objects, const DwgIndex& index);
+
+ private:
+  uint32_t find(uint64_t handle) const override { return file_.find(handle); }
+  uint64_t handleOf(uint32_t object) const override { return file_.handleOf(object); }
+  uint64_t ownerOf(uint32_t object) const override { return file_.ownerOf(file_.frameOf(object)); }
+  std::string_view recordOf(uint32_t object) const override;
+  bool isWhole(uint32_t object) const override;
+  std::map<std::string, uint64_t> entriesOf(uint64_t dictionary) const override;
+
+  void findEdges();
+  void linkNeighbours(std::span<const BufferedObject> objects, const DwgIndex& index);
+  template <class Visit>
+  void forEachReference(const DwgFrame& frame, Visit&& visit) const;
+
+  const std::string contents_;
+  const DwgFile file_;
+  std::unordered_map<uint64_t, std::string> linkedAnew_;
+};
