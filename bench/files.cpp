@@ -11,7 +11,7 @@
 #include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/drawing_file.h"
+#include "database/files/drawing_files.h"
 #include "database/filer.h"
 #include "database/symbol_tables.h"
 #include "entities/arc.h"

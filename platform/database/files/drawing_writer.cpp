@@ -11,7 +11,7 @@
 #include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/file_definition.h"
-#include "database/files/dwg_objects.h"
+#include "database/files/dwg_class_table.h"
 #include "database/files/dxf_classes.h"
 #include "database/files/dxf_format.h"
 #include "database/files/dxf_header.h"

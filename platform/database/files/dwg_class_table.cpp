@@ -176,3 +176,21 @@ bool isDwgClass(std::string_view type, OdDb::DwgVersion version, const DwgClassN
     return type.find("MLEADER") != type.npos;
   return types.contains(type) || type.ends_with("SURFACE");
 }
+
+IsTypeHeld typesOfDwg(OdDb::DwgVersion version, bool ofEntities, const DwgClassNames& known) {
+  std::set<OdString, std::less<>> types;
+  for (const DwgClass& row : dwgClasses(ofEntities)) {
+    if (row.isIn(version, known)) types.insert(fromUtf8(row.type));
+  }
+  return [types = std::move(types), version, known](std::wstring_view type) {
+    return types.contains(type) || !isDwgClass(utf8(type), version, known);
+  };
+}
+
+// Some classes became built-in types later.
+int dwgTypeNumber(std::string_view type, int number, OdDb::DwgVersion version) {
+  const bool isNewer = type == "LWPOLYLINE" || type == "HATCH" || type == "XRECORD";
+  if (version < OdDb::k2000 && isNewer) return 0;
+  if (version < OdDb::k2004) return number;
+  return type == "LAYOUT" ? 82 : type == "ACDBPLACEHOLDER" ? 80 : number;
+}

@@ -2,7 +2,9 @@
 #pragma once
 #include <climits>
 
-#include "database/files/dwg_objects.h"
+#include "database/filer.h"
+#include "database/files/original_file.h"
+#include "database/upcalls.h"
 
 // The versions that have a class.
 struct ClassVersions {
@@ -32,3 +34,8 @@ constexpr std::string_view listedClass = "TARN$";
 
 // Separate lists, since unknown entities may have the same type name as a table.
 std::span<const DwgClass> dwgClasses(bool ofEntities);
+
+// Entities, or other objects, that such files can store, by DXF name. `known`: those that the replaced file lists.
+IsTypeHeld typesOfDwg(OdDb::DwgVersion version, bool ofEntities, const DwgClassNames& known);
+// The number of a row's type. 0: the file lists its class.
+int dwgTypeNumber(std::string_view type, int number, OdDb::DwgVersion version);

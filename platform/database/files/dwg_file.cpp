@@ -4,23 +4,21 @@
 #include "core/on_threads.h"
 #include "database/files/bit_output.h"
 #include "database/files/drawing_reader.h"
+#include "database/files/dwg_class_table.h"
 #include "database/files/dwg_definitions.h"
 #include "database/files/dwg_sections_2007.h"
 #include "database/files/dxf_classes.h"
 
 namespace {
 
-constexpr int blockType = 4, endOfBlockType = 5, endOfPartsType = 6, viewportType = 34, dictionaryType = 42;
-constexpr int firstTable = 48, lastTable = 70;
-
 size_t numberAt(std::string_view data, size_t at, int bytes) { return BitInput(data, 8 * at, SIZE_MAX).number(bytes); }
 
 // Tables in the order of DXF files.
-constexpr int tableTypes[] = {64, 56, 50, 52, 60, 62, 66, 68, 48};
-constexpr int blockTable = 48, linetypeTable = 56;
+constexpr DwgType tableTypes[] = {kModelViewTable, kLinetypeTable,    kLayerTable,          kStyleTable, kViewTable,
+                                  kUcsTable,       kApplicationTable, kDimensionStyleTable, kBlockTable};
 
-bool isTable(int type) { return type >= firstTable && type <= lastTable && type % 2 == 0; }
-bool isRecord(int type) { return type > firstTable && type <= lastTable + 1 && type % 2 == 1; }
+bool isTable(int type) { return type >= kBlockTable && type <= kViewportTable && type % 2 == 0; }
+bool isRecord(int type) { return isTable(type - 1); }
 
 }  // namespace
 
@@ -369,7 +367,6 @@ DwgFile::Neighbours DwgFile::neighboursOf(const DwgFrame& frame) const {
 
 // The record of an entity as it was, but for what leads to the entities beside it.
 std::string DwgFile::recordBetween(const DwgFrame& frame, uint64_t previous, uint64_t next) const {
-  constexpr int link = 4;
   constexpr size_t longSize = 0x8000;
   const Neighbours before = neighboursOf(frame);
   const size_t begin = 8 * (frame.begin + (numberAt(objectData_, frame.begin, 2) & longSize ? 4 : 2));
@@ -383,8 +380,8 @@ std::string DwgFile::recordBetween(const DwgFrame& frame, uint64_t previous, uin
   copy(begin, before.mark);
   data.bit(false);
   copy(before.mark + 1, before.begin);
-  data.handle(link, previous);
-  data.handle(link, next);
+  data.handle(kSoftPointer, previous);
+  data.handle(kSoftPointer, next);
   copy(before.end, frame.end);
   writeDwgSize(whole, data.data().size());
   whole.bytes(data.data());
@@ -494,7 +491,7 @@ class DwgFile::Sorter {
       const int type = facts_[i].type;
       if (facts_[i].isThere && isTable(type)) tables_.try_emplace(type, i);
     }
-    const auto records = owned(table(blockTable), {3});
+    const auto records = owned(table(kBlockTable), {kHardOwner});
     if (records.size() >= 2) {
       model_ = records[records.size() - 2];
       paper_ = records.back();
@@ -544,7 +541,7 @@ class DwgFile::Sorter {
     };
     if (parts.size() < 2 || file_.version_ >= OdDb::k2004) {
       if (parts.size() > 1)
-        for (uint32_t part : owned(owner, {3})) take(part);
+        for (uint32_t part : owned(owner, {kHardOwner})) take(part);
     } else {
       const auto follow = [&](uint32_t part) {
         while (take(part)) {
@@ -553,7 +550,7 @@ class DwgFile::Sorter {
           part = isBehind ? part + 1 : file_.find(next);
         }
       };
-      for (uint32_t first : owned(owner, {4})) {
+      for (uint32_t first : owned(owner, {kSoftPointer})) {
         follow(first);
         if (!all.empty()) break;
       }
@@ -576,16 +573,16 @@ class DwgFile::Sorter {
       const auto take = [&](uint32_t record) {  // once, even if a damaged table lists it again
         if (facts_[record].type == type + 1 && std::exchange(facts_[record].isThere, false)) records.push_back(record);
       };
-      for (uint32_t record : owned(table, {2, 3})) take(record);
+      for (uint32_t record : owned(table, {kSoftOwner, kHardOwner})) take(record);
       for (uint32_t i = 0; table == none && i < facts_.size(); ++i) take(i);
       std::ranges::stable_partition(records, [&](uint32_t record) { return record == model_ || record == paper_; });
       for (uint32_t record : records) add(kObject, record);
       add(kEndOfTable);
-      if (type == blockTable) {
+      if (type == kBlockTable) {
         records_ = records;
         findPlaces(table);
       }
-      if (type == linetypeTable)
+      if (type == kLinetypeTable)
         for (uint32_t record : records) file_.linetypes_.push_back(file_.objects_[record].handle);
     }
     add(kEndOfSection);
@@ -598,7 +595,7 @@ class DwgFile::Sorter {
     BitInput references(file_.objectData_, frame.references, frame.end);
     for (int place = 0; references.left() >= 8;) {
       const BitInput::Handle handle = references.handle();
-      if (handle.code == 2) file_.placesOfBlocks_.emplace(handle.value, place++);
+      if (handle.code == kSoftOwner) file_.placesOfBlocks_.emplace(handle.value, place++);
     }
   }
 
@@ -611,9 +608,9 @@ class DwgFile::Sorter {
         return at == parts.end() ? none : *at;
       };
       add(kBlock, record);
-      add(kBlockHead, part(blockType));
+      add(kBlockHead, part(kBlockType));
       if (record != model_ && record != paper_) entities(record);
-      add(kEndOfBlock, part(endOfBlockType));
+      add(kEndOfBlock, part(kEndOfBlockType));
     }
     add(kEndOfSection);
   }
@@ -622,12 +619,12 @@ class DwgFile::Sorter {
     uint8_t viewports = 0;
     for (uint32_t entity : inOrder(owner)) {
       const int type = facts_[entity].type;
-      if (type == blockType || type == endOfBlockType || type == endOfPartsType) continue;
+      if (type == kBlockType || type == kEndOfBlockType || type == kEndOfPartsType) continue;
       add(kObject, entity);
-      if (type == viewportType) file_.order_.back().number = viewports += viewports < UINT8_MAX;
+      if (type == kViewportType) file_.order_.back().number = viewports += viewports < UINT8_MAX;
       if (partsOf(entity).empty()) continue;
       for (uint32_t part : inOrder(entity))
-        if (facts_[part].type != endOfPartsType) add(kPart, part);
+        if (facts_[part].type != kEndOfPartsType) add(kPart, part);
       add(kEndOfParts, entity);
     }
   }
@@ -640,7 +637,7 @@ class DwgFile::Sorter {
     };
     uint32_t root = file_.find(file_.header_.namedObjects);
     for (uint32_t i = 0; root == none && i < facts_.size(); ++i)
-      if (facts_[i].type == dictionaryType && !facts_[i].owner) root = i;
+      if (facts_[i].type == kDictionaryType && !facts_[i].owner) root = i;
     if (root != none) add(kObject, root);
     for (uint32_t i = 0; i < facts_.size(); ++i)
       if (i != root && isOther(i)) add(kObject, i);
@@ -670,17 +667,17 @@ void DwgFile::sort() { Sorter(*this).sort(); }
 void DwgFile::readNames() {
   std::vector<DxfItem> items;
   GroupList groups(items);
-  constexpr int block = 49, layer = 51, view = 61, application = 67;
+  constexpr int types[] = {kBlockRecord, kLayerRecord, kViewRecord, kApplicationRecord};
   for (const Entry& entry : order_) {
     if (entry.kind == kSection && entry.object == kBlocks) break;
     if (entry.kind != kObject) continue;
     const DwgFrame frame = frameOf(entry.object);
-    if (frame.type != block && frame.type != layer && frame.type != view && frame.type != application) continue;
+    if (std::ranges::find(types, frame.type) == std::end(types)) continue;
     groups.clear();
     DwgSource source = this->source(frame, groups);
     readDwgHead(*this, frame, source);
     std::string name(source.text());
-    const auto place = frame.type == block ? placesOfBlocks_.find(frame.handle) : placesOfBlocks_.end();
+    const auto place = frame.type == kBlockRecord ? placesOfBlocks_.find(frame.handle) : placesOfBlocks_.end();
     if (name.starts_with('*') && place != placesOfBlocks_.end()) {
       name.erase(name.find_last_not_of("0123456789") + 1);
       name += std::to_string(place->second);

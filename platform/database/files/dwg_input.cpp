@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr int dimensionStyle = 69, recordOfBlock = 49;
-
 // References to an object or from it that all classes have.
 void readLinks(DwgSource& source, int32_t reactors, bool hasDictionary) {
   GroupList& groups = source.groups;
@@ -169,7 +167,7 @@ void readExtendedItem(const DwgFile& file, DwgSource& source, BitInput& in) {
 }  // namespace
 
 void readDwgHead(const DwgFile& file, const DwgFrame& frame, DwgSource& source) {
-  source.groups.handle(frame.type == dimensionStyle ? 105 : 5, frame.handle);
+  source.groups.handle(frame.type == kDimensionStyleRecord ? 105 : 5, frame.handle);
   if (file.typeOf(frame.type).isEntity) return EntityHead(file, source).read();
   const int32_t reactors = source.data.shortInt32();
   const bool hasDictionary = !source.since(OdDb::k2004) || !source.data.bit();
@@ -368,7 +366,7 @@ void DwgInput::readObject(const DwgFile::Entry& entry) {
   if (type.isReadable()) {
     type.read(source);
     if (entry.number) groups_.integer(69, entry.number);
-    if (frame.type == recordOfBlock) setName(first, file_->nameOf(frame.handle));
+    if (frame.type == kBlockRecord) setName(first, file_->nameOf(frame.handle));
   }
   const bool isOverrun = source.isOverrun();
   if (type_.ends_with("SURFACE") && (isOverrun || source.data.left())) {

@@ -1,6 +1,6 @@
 // Writes DXF groups as the values of an object, for the functions that describe classes (dwg_classes.h).
 #pragma once
-#include "database/files/dwg_class_table.h"
+#include "database/files/dwg_objects.h"
 #include "database/files/dwg_reader.h"
 
 class DwgWriter {

@@ -2,8 +2,11 @@
 // back into files of the same version. Newer files say as well which version it is from. Proxies keep it in the groups
 // that DXF has for such objects.
 #pragma once
-#include "database/files/dwg_class_table.h"
+#include "database/filer.h"
+#include "database/files/dwg_numbers.h"
 
+class BufferedObject;
+class DwgWriter;
 class OdDbObject;
 
 constexpr std::pair<DwgReference, int> groupsOfReferences[] = {

@@ -44,17 +44,17 @@ void UnchangedDwg::forEachReference(const DwgFrame& frame, Visit&& visit) const 
 }
 
 void UnchangedDwg::findEdges() {
-  constexpr int viewport = 34, viewportTable = 70, viewportRecord = 71;
-  constexpr std::pair<int, std::string_view> edgeTypes[] = {{4, "BLOCK"}, {5, "ENDBLK"}, {6, "SEQEND"}};
+  constexpr std::pair<int, std::string_view> edgeTypes[] = {
+      {kBlockType, "BLOCK"}, {kEndOfBlockType, "ENDBLK"}, {kEndOfPartsType, "SEQEND"}};
   for (uint32_t i = 0; i < file_.count(); ++i) {
     const DwgFrame frame = file_.frameOf(i);
     const auto type = std::ranges::find(edgeTypes, frame.type, &std::pair<int, std::string_view>::first);
     if (type != std::end(edgeTypes)) addEdge(file_.ownerOf(frame), type->second, frame.handle);
-    if (frame.type == viewportTable) addEdge(0, "VX", frame.handle);
-    if (frame.type != viewportRecord) continue;
+    if (frame.type == kViewportTable) addEdge(0, "VX", frame.handle);
+    if (frame.type != kViewportRecord) continue;
     forEachReference(frame, [&](uint64_t handle) {
       const uint32_t object = find(handle);
-      if (object != none && file_.frameOf(object).type == viewport) addEdge(handle, "VX", frame.handle);
+      if (object != none && file_.frameOf(object).type == kViewportType) addEdge(handle, "VX", frame.handle);
     });
   }
 }
