@@ -4,6 +4,7 @@
 
 #include "core/at_start.h"
 #include "core/translation.h"
+#include "core/variables.h"
 #include "database/block_record.h"
 #include "database/id_mapping.h"
 #include "database/layout.h"
@@ -18,6 +19,8 @@
 #include "entities/curve.h"
 #include "entities/facts.h"
 #include "entities/plane_image.h"
+#include "entities/polyline2d.h"
+#include "entities/spatial_index.h"
 #include "geometry/linear3d.h"
 #include "geometry/screen_axes.h"
 #include "geometry/tolerances.h"
@@ -135,13 +138,45 @@ void OdDbViewport::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, 
   for (size_t i = 0; i < 4; ++i) curves.append(std::make_unique<OdGeLineSeg3d>(corners[i], corners[(i + 1) % 4]));
 }
 
+// Whether a rectangle with this angle has sides parallel to the axes.
+static bool isQuarterTurn(double angle) {
+  const double quarters = angle / OdaPI2;
+  return std::abs(quarters - std::round(quarters)) * OdaPI2 < 1e-11;
+}
+
+// The model is moved and rotated together with the frame but keeps its scale. If the frame grows or shrinks, the model
+// stays in place on the layout, as far as the frame is scaled about one of its own points.
 OdResult OdDbViewport::subTransformBy(const OdGeMatrix3d& matrix) {
-  const double across = (matrix * OdGeVector3d::kXAxis).length(), up = (matrix * OdGeVector3d::kYAxis).length();
-  if (!(across > 0 && up > 0)) return eInvalidInput;
-  center_.transformBy(matrix);
-  width_ *= across;
-  height_ *= up;
+  const OdGeVector3d right = matrix * OdGeVector3d::kXAxis, up = matrix * OdGeVector3d::kYAxis;
+  if (!(right.length() > 0 && up.length() > 0)) return eInvalidInput;
+  OdGePoint3dArray corners = outline();
+  for (OdGePoint3d& corner : corners) corner.transformBy(matrix);
+  const double width = width_ * right.length(), height = height_ * up.length();
+  const OdGeVector3d moved = matrix * center_ - center_;
+  const auto within = [](double distance, double growth) {
+    return std::clamp(distance, -std::abs(growth) / 2, std::abs(growth) / 2);
+  };
+  view_.center += OdGeVector2d(within(moved.x, width - width_), within(moved.y, height - height_)) / customScale();
+  const double angle = right.convert2d().angle();
+  const bool isMirrored = right.convert2d().crossProduct(up.convert2d()) < 0;
+  if (!isMirrored && shortVariable(L"VPROTATEASSOC")) setTwistAngle(view_.twist + angle);
+  const bool isSideways = isQuarterTurn(angle) && !isQuarterTurn(angle / 2);
+  center_ += moved;
+  view_.height *= (isSideways ? width : height) / height_;
+  width_ = isSideways ? height : width;
+  height_ = isSideways ? width : height;
+  fitInto(width_, height_, view_);
+  if (!isQuarterTurn(angle) && !isNonRectClipOn() && objectId()) clipByOutline(corners);
   return eOk;
+}
+
+// Viewports have no rotation, so a rotated frame becomes a clipping object.
+void OdDbViewport::clipByOutline(const OdGePoint3dArray& corners) {
+  auto frame = std::make_unique<OdDb2dPolyline>(OdDb::k2dSimplePoly, corners, 0, true);
+  frame->setPropertiesFrom(this);
+  setNonRectClipEntityId(
+      open<OdDbBlockTableRecord>(ownerId(), OdDb::kForWrite)->appendOdDbEntity(std::move(frame))->objectId());
+  setNonRectClipOn();
 }
 
 bool OdDbViewport::subWorldDraw(OdGiWorldDraw* draw) const {
@@ -177,6 +212,29 @@ OdResult OdDbViewport::setViewHeight(double height) {
   change(view_.height, height);
   fitInto(width_, height_, view_);
   return eOk;
+}
+
+OdResult OdDbViewport::setTwistAngle(double angle) {
+  assertWriteEnabled();
+  view_.center = OdGePoint2d() + view_.center.asVector().rotateBy(angle - view_.twist);
+  view_.twist = angle;
+  return eOk;
+}
+
+OdGeExtents3d OdDbViewport::modelExtents() const {
+  OdGeExtents3d box = thawedExtentsOf(database()->getModelSpaceId(), objectId());
+  if (box.isValid()) box.transformBy(screenAxes(view_.target, view_.direction, view_.twist).inverse());
+  return box;
+}
+
+void OdDbViewport::showWholeModel() {
+  const OdGeExtents3d box = modelExtents();
+  if (!box.isValid()) return;
+  constexpr double margin = 1.02;
+  const OdGeVector3d size = box.maxPoint - box.minPoint;
+  const double height = std::max(size.y, size.x * height_ / width_) * margin;
+  if (height > 0) setViewHeight(height);
+  setViewCenter(box.center().convert2d());
 }
 
 OdGeMatrix3d OdDbViewport::modelToPaper() const {

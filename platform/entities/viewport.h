@@ -57,10 +57,12 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   double viewHeight() const { return view_.height; }
   OdResult setViewHeight(double height);
   double twistAngle() const { return view_.twist; }
-  OdResult setTwistAngle(double angle) { return change(view_.twist, angle); }
+  OdResult setTwistAngle(double angle);  // rotates the view about the centre of the frame
   double lensLength() const { return view_.lensLength; }
   OdResult setLensLength(double length) { return change(view_.lensLength, length); }
-  OdGeMatrix3d modelToPaper() const;  // position of the model on the layout; only for parallel views
+  OdGeExtents3d modelExtents() const;  // of the visible model, in display coordinates
+  void showWholeModel();               // keeps the view direction, zooms to fit
+  OdGeMatrix3d modelToPaper() const;   // position of the model on the layout; only for parallel views
 
   // While the viewport is maximized for editing, the layout keeps its previous view. That view is plotted and saved,
   // and is restored when the command that leaves the maximized viewport ends.
@@ -144,7 +146,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   void copiedFrom(const OdDbObject& source) override;
 
  protected:
-  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;  // transforms only the frame
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   bool subWorldDraw(OdGiWorldDraw* draw) const override;         // draws only the frame; the renderer draws the model
   void describe(Facts& facts) const override;
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
@@ -158,6 +160,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
     return eOk;
   }
   OdGePoint3dArray outline() const;
+  void clipByOutline(const OdGePoint3dArray& corners);
   View viewInLayout() const;
   OdResBufList oldestForm() const;
   void readOldestForm(std::span<const OdResBuf> data);

@@ -359,7 +359,10 @@ OdString scaleNameOf(const View& viewport) {
   return translatedCaption(viewport.standardScale() == OdDb::kScaleToFit ? scaledToFit : scaledFreely);
 }
 OdResult setScaleByName(View& viewport, const OdString& name) {
-  if (name == translatedCaption(scaledToFit)) return viewport.setStandardScale(OdDb::kScaleToFit);
+  if (name == translatedCaption(scaledToFit)) {
+    viewport.showWholeModel();
+    return viewport.setStandardScale(OdDb::kScaleToFit);
+  }
   if (name == translatedCaption(scaledFreely)) return viewport.setStandardScale(OdDb::kCustomScale);
   const auto scale = getAnnotataiveScale(viewport.database(), name);
   double factor = 0;

@@ -127,8 +127,8 @@ void changeLayoutUnit(OdDbLayout& layout, OdDb::UnitsValue unit) {
   if (layout.getBlockTableRecordId() == layout.database()->getPaperSpaceId()) layout.saveToHeader();
   for (OdDbObjectId id : layout.getViewportArray()) {
     const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    viewport->transformBy(OdGeMatrix3d::scaling(size));
     auto view = viewport->view();
+    viewport->transformBy(OdGeMatrix3d::scaling(size));
     view.height *= size;
     view.center.x *= size;
     view.center.y *= size;

@@ -1,14 +1,13 @@
 #include "array/classic_builder.h"
 
 #include "array/classic_base_point.h"
-#include "blocks/transform_or_replace.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/selection.h"
-#include "entities/viewport.h"
+#include "entities/entity.h"
 
 namespace {
 
@@ -17,17 +16,8 @@ constexpr double degree = OdaPI / 180;
 HostStatus copyTo(const RxSelectSet& objects, const OdGeMatrix3d& place) {
   if (kvedUsrBrk()) return RTCAN;
   OdDbObjectIdArray copies;
-  if (objects.deepClone(curDatabase()->currentSpaceId(), copies) != eOk) return RTERROR;
-  if (copies.isEmpty()) return RTNONE;
-  for (OdDbObjectId id : copies) {
-    auto copy = open<OdDbEntity>(id, OdDb::kForWrite);
-    if (!copy) continue;
-    auto* viewport = castTo<OdDbViewport>(copy.get());
-    const double scale = viewport ? viewport->customScale() : 0;
-    transformOrReplace(*copy, place);
-    if (viewport) viewport->setCustomScale(scale);
-  }
-  return RTNORM;
+  if (objects.deepClone(curDatabase()->currentSpaceId(), copies, place) != eOk) return RTERROR;
+  return copies.isEmpty() ? RTNONE : RTNORM;
 }
 
 OdGePoint3d turningPoint(const RxSelectSet& objects, const PolarArray& array) {

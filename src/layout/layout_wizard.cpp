@@ -248,7 +248,7 @@ void CKvLayoutWizData::createViewport(const OdGePoint3d& low, const OdGePoint3d&
   shown.visualStyle = modelView_.visualStyle;
   viewport->setView(shown);
   if (ucs) viewport->setUcs(ucs);
-  showWholeModel(*viewport);
+  viewport->showWholeModel();
   if (arrangement != kStandardViews && scale > 0) {
     viewport->setCustomScale(scale);
     const OdDbAnnotationScale ofTexts = listedScale(*curDatabase(), scale);

@@ -11,7 +11,6 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
-#include "entities/viewport.h"
 #include "geometry/enlargement.h"
 #include "modify/exported_transforms.h"
 #include "prompts/number_text.h"
@@ -58,36 +57,6 @@ class CKvScaleJig final : public AcEdJigEx {
   PakEntity& preview_;
   OdGePoint3d base_;  // WCS
   double reference_, distance_ = 0;
-};
-
-// RAII guard: rectangular viewports keep their view scale, and their content stays in place on the sheet.
-class KeptViews {
- public:
-  explicit KeptViews(const OdDbObjectIdArray& ids) {
-    for (OdDbObjectId id : ids) {
-      auto viewport = open<OdDbViewport>(id);
-      if (viewport && viewport->nonRectClipEntityId().isNull()) {
-        views_.append({id, viewport->centerPoint(), viewport->viewCenter(), viewport->customScale()});
-      }
-    }
-  }
-  void restore() const {
-    for (const View& view : views_) {
-      auto viewport = open<OdDbViewport>(view.id, OdDb::kForWrite);
-      if (!viewport) continue;
-      viewport->setCustomScale(view.scale);
-      viewport->setViewCenter(view.viewCenter + (viewport->centerPoint() - view.center).convert2d() / view.scale);
-    }
-  }
-
- private:
-  struct View {
-    OdDbObjectId id;
-    OdGePoint3d center;
-    OdGePoint2d viewCenter;
-    double scale;
-  };
-  OdArray<View> views_;
 };
 
 class CKvScaleCmd final : public RxCommand {
@@ -193,11 +162,11 @@ HostStatus CKvScaleCmd::takeFactor(double factor) {
 }
 
 void CKvScaleCmd::scale(const OdGeMatrix3d& matrix) {
-  OdDbObjectIdArray ids = selection_.ids();
-  if (copy_ && selection_.deepClone(curDatabase()->currentSpaceId(), ids) != eOk) return;
-  const KeptViews views(ids);
-  copy_ ? RxSelectSet(SelectionSet(ids)).transformBy(matrix) : selection_.transformBy(matrix);
-  views.restore();
+  OdDbObjectIdArray copies;
+  if (copy_)
+    selection_.deepClone(curDatabase()->currentSpaceId(), copies, matrix);
+  else
+    selection_.transformBy(matrix);
 }
 
 REGISTER_COMMAND(CKvScaleCmd);

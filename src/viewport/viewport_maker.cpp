@@ -9,9 +9,7 @@
 #include "editor/document.h"
 #include "editor/new_entity.h"
 #include "editor/session.h"
-#include "entities/spatial_index.h"
 #include "entities/viewport.h"
-#include "geometry/screen_axes.h"
 #include "viewport/viewport_settings.h"
 
 static void applyView(OdDbViewport& viewport, const OdDbAbstractViewTableRecord& view) {
@@ -21,23 +19,15 @@ static void applyView(OdDbViewport& viewport, const OdDbAbstractViewTableRecord&
   if (!view.ucsName().isNull()) viewport.setUcs(view.ucsName());
 }
 
-// Bounding box of the model in display coordinates of the viewport.
-static OdGeExtents3d modelSeenBy(const OdDbViewport& viewport) {
-  OdGeExtents3d box = thawedExtentsOf(curDatabase()->getModelSpaceId(), viewport.objectId());
-  if (!box.isValid()) return box;
-  box.transformBy(screenAxes(viewport.viewTarget(), viewport.viewDirection(), viewport.twistAngle()).inverse());
-  return box;
-}
-
 // If the source view shows the whole model, so does the new viewport. Otherwise it shows the same part, as large as
 // possible. This keeps the view stable when viewports are created one after the other.
 static void fitView(OdDbViewport& viewport, const OdDbViewport::View& shown) {
   const OdGeVector2d half(shown.width / 2, shown.height / 2);
-  const OdGeExtents3d model = modelSeenBy(viewport);
+  const OdGeExtents3d model = viewport.modelExtents();
   const OdGePoint2d low = shown.center - half, high = shown.center + half;
   const bool showsAll = model.isValid() && !shown.perspective && model.minPoint.x >= low.x &&
                         model.minPoint.y >= low.y && model.maxPoint.x <= high.x && model.maxPoint.y <= high.y;
-  if (showsAll) return showWholeModel(viewport);
+  if (showsAll) return viewport.showWholeModel();
   const double aspect = viewport.width() / viewport.height();
   OdDbViewport::View view = viewport.view();
   view.center = shown.center;
@@ -106,17 +96,4 @@ OdGeMatrix3d CKvUtility::viewPlaneMatrix(double angle) {
 OdGePoint3d CKvUtility::transformPoint(const OdGePoint3d& point) {
   const OdGePoint3d inView = viewPlaneMatrix() * point;
   return {inView.x, inView.y, 0};
-}
-
-void showWholeModel(OdDbViewport& viewport) {
-  const OdGeExtents3d box = modelSeenBy(viewport);
-  if (!box.isValid()) return;
-  const double margin = 1.02;
-  const OdGeVector3d size = box.maxPoint - box.minPoint;
-  OdDbViewport::View view = viewport.view();
-  const double aspect = viewport.width() / viewport.height(), height = std::max(size.y, size.x / aspect) * margin;
-  if (height > 0) view.height = height;
-  view.width = view.height * aspect;
-  view.center = box.center().convert2d();
-  viewport.setView(view);
 }

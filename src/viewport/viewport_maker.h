@@ -34,5 +34,3 @@ class CKvUtility {
  private:
   OdDbObjectId context_;
 };
-
-void showWholeModel(OdDbViewport& viewport);  // keeps the view direction, zooms to fit

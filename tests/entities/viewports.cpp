@@ -82,7 +82,7 @@ TEST_F(Viewports, ScaleAndView) {
   EXPECT_EQ(sketch(viewport.modelToPaper() * OdGePoint3d(10, 99, 1)).substr(0, 6), "100,50");
   viewport.transformBy(OdGeMatrix3d::scaling(2));
   EXPECT_DOUBLE_EQ(viewport.width(), 160);
-  EXPECT_DOUBLE_EQ(viewport.customScale(), 1);  // whoever scales a viewport puts its scale back
+  EXPECT_DOUBLE_EQ(viewport.customScale(), 0.5);
 }
 
 // Into another drawing, too, with the layers and linetypes that it takes.
