@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "annotation/linear_dimension.h"
 #include "annotation/multileader.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
@@ -45,14 +46,27 @@ bool hasPlotStyle(const std::string& file, uint64_t line) {
   return file[bit / 8] & 0x80 >> bit % 8;
 }
 
-// Sets a value that this program doesn't store: the plot style is that of the block.
-void setPlotStyle(std::string& file, uint64_t line) {
-  const DwgFrame frame = frameOf(file, line);
-  const size_t bit = frame.head + plotStyle, end = frame.end / 8;
-  file[bit / 8] = char(file[bit / 8] | 0x80 >> bit % 8);
+void setBit(std::string& bytes, size_t at, bool value) {
+  const int mask = 0x80 >> at % 8;
+  bytes[at / 8] = char(value ? bytes[at / 8] | mask : bytes[at / 8] & ~mask);
+}
+
+void setReal(std::string& bytes, size_t at, double value) {
+  for (size_t i = 0; i < 64; ++i) setBit(bytes, at + i, reinterpret_cast<const char*>(&value)[i / 8] & 0x80 >> i % 8);
+}
+
+void setSum(std::string& file, uint64_t object) {
+  const DwgFrame frame = frameOf(file, object);
+  const size_t end = frame.end / 8;
   const uint16_t sum = checkSum(std::string_view(file).substr(frame.begin, end - frame.begin));
   file[end] = char(sum);
   file[end + 1] = char(sum >> 8);
+}
+
+// Sets a value that this program doesn't store: the plot style is that of the block.
+void setPlotStyle(std::string& file, uint64_t line) {
+  setBit(file, frameOf(file, line).head + plotStyle, true);
+  setSum(file, line);
 }
 
 std::string recordOf(const std::string& file, uint64_t handle) {
@@ -113,6 +127,47 @@ TEST(UnchangedRecords, KeepTheirValuesWhenWhatTheyReferToIsErased) {
   EXPECT_NE(recordOf(read("led2.dwg"), line), recordOf(read("led.dwg"), line));
   ASSERT_EQ(again.readDwgFile(fromUtf8(folder + "/led2.dwg")), eOk);
   EXPECT_EQ(open<OdDbLine>(again.getOdDbObjectId(line))->endPoint(), OdGePoint3d(1, 3, 0));
+}
+
+// Where a number lies in the record of an object, in bits. 0 if it isn't there.
+size_t placeOf(double number, const std::string& file, uint64_t object) {
+  const DwgFrame frame = frameOf(file, object);
+  for (BitInput at(file, frame.head, frame.references); at.left() >= 64; at.skip(1))
+    if (BitInput(at).real() == number) return at.at();
+  return 0;
+}
+
+// Another program has measured a dimension in the units of its block.
+TEST(UnchangedRecords, ChangedObjectsKeepOtherValues) {
+  constexpr double measured = 3.25, inUnits = 82.55;
+  uint64_t handle = 0;
+  {
+    OdDbDatabase drawing;
+    auto dimension = std::make_unique<OdDbAlignedDimension>();
+    dimension->setXLine2Point({measured, 0, 0});
+    auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+    handle = uint64_t(space->appendOdDbEntity(std::move(dimension))->objectId().handle());
+    space = {};
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/measured.dwg"), false, OdDb::k2000), eOk);
+  }
+  std::string file = read("measured.dwg");
+  setReal(file, placeOf(measured, file, handle), inUnits);
+  setSum(file, handle);
+  std::ofstream(folder + "/measured.dwg", std::ios::binary) << file;
+
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/measured.dwg")), eOk);
+  const auto isInFile = [&](double number) {
+    EXPECT_EQ(drawing.saveAs(fromUtf8(folder + "/measured2.dwg"), false, OdDb::k2000), eOk);
+    return placeOf(number, read("measured2.dwg"), handle) > 0;
+  };
+  const auto dimension = [&] { return open<OdDbAlignedDimension>(drawing.getOdDbObjectId(handle), OdDb::kForWrite); };
+  dimension()->transformBy(OdGeMatrix3d::translation({0, 7.5, 0}));
+  EXPECT_TRUE(isInFile(7.5));
+  EXPECT_TRUE(isInFile(inUnits));
+  dimension()->setXLine2Point({9.25, 7.5, 0});
+  EXPECT_TRUE(isInFile(9.25));
+  EXPECT_FALSE(isInFile(inUnits));
 }
 
 // Old files have the names of dictionaries in capitals.
@@ -178,13 +233,8 @@ TEST(UnchangedRecords, UnknownHeaderVariablesStay) {
   const std::string own = read("header.dwg");
   std::string header(sectionOf(own, "AcDb:Header"));
   constexpr size_t first = 8 * 28 + 5;  // behind the sizes
-  const double value = 5;
-  for (size_t i = 0; i < 64; ++i) {
-    const bool bit = reinterpret_cast<const char*>(&value)[i / 8] & 0x80 >> i % 8;
-    char& byte = header[(first + i) / 8];
-    const int mask = 0x80 >> (first + i) % 8;
-    byte = char(bit ? byte | mask : byte & ~mask);
-  }
+  constexpr double value = 5;
+  setReal(header, first, value);
   std::ofstream(folder + "/header.dwg", std::ios::binary) << withSection(own, "AcDb:Header", header);
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/header.dwg")), eOk);

@@ -203,17 +203,6 @@ struct DxfOptions {
   bool withThumbnail, keepBackup;
 };
 
-// If a preparation fails, other programs see less; the drawing is saved nevertheless.
-void prepareForOthers(OdDbDatabase& drawing, OdDb::DwgVersion version, bool isDwg) {
-  for (auto* prepare : exportPreparations()) {
-    try {
-      prepare(drawing, version, isDwg);
-    } catch (...) {
-      kvutPrintf(Text{0, L"\nOther programs may not show this drawing completely: %s."}, reasonOfFailure());
-    }
-  }
-}
-
 FileForm formForOthers(OdDbDatabase& drawing, OdDb::DwgVersion version, bool isDwg) {
   noteSave(drawing);
   const Unrecorded preparing(&drawing);

@@ -15,6 +15,8 @@ struct WrittenDrawing {
   bool isTooLarge = false;
 };
 void reportTooLarge(const WrittenDrawing& written);
+// All objects, without the order and the sections of a file.
+void writeObjects(const OdDbDatabase& database, GroupOutput& out, const FileForm& form);
 WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail);
 
 const char* markOfVersion(OdDb::DwgVersion version);  // such as AC1015, at the beginning of a .dwg file
@@ -26,6 +28,7 @@ bool isLeftOutOf(const OdDbObject& entity, OdDb::DwgVersion version);  // whethe
 // Registered by the libraries that define the classes.
 using PrepareForExport = void (*)(OdDbDatabase& drawing, OdDb::DwgVersion version, bool isDwg);
 std::vector<PrepareForExport>& exportPreparations();
+void prepareForOthers(OdDbDatabase& drawing, OdDb::DwgVersion version, bool isDwg);  // calls all of them
 
 // What standard .dwg files of a version can store of an entity: nothing, simpler ones, or all of it.
 enum class DwgSupport { kNone, kSimpler, kWhole };

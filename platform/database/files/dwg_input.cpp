@@ -196,10 +196,29 @@ void readDwgData(const DwgFile& file, const DwgFrame& frame, DwgSource& source) 
 
 DwgInput::DwgInput(std::string_view data) : file_(std::make_shared<const DwgFile>(data)) {}
 
-std::unique_ptr<GroupInput> DwgInput::another() const { return std::unique_ptr<GroupInput>(new DwgInput(file_)); }
+DwgInput::DwgInput(const DwgFile& file, const std::function<bool(uint64_t)>& isWanted)
+    : file_(std::shared_ptr<const DwgFile>(), &file) {
+  const std::vector<DwgFile::Entry>& all = file.order();
+  const auto isPart = [](const DwgFile::Entry& entry) {
+    return entry.kind == DwgFile::kPart || entry.kind == DwgFile::kEndOfParts;
+  };
+  const auto isNeeded = [&](const DwgFile::Entry& entry) {
+    if (entry.kind != DwgFile::kObject && entry.kind != DwgFile::kPart) return entry.kind != DwgFile::kEndOfParts;
+    return !file.typeOf(file.frameOf(entry.object).type).isEntity || isWanted(file.handleOf(entry.object));
+  };
+  for (auto begin = all.begin(); begin != all.end();) {
+    const auto end = std::find_if_not(begin + 1, all.end(), isPart);
+    if (std::any_of(begin, end, isNeeded)) some_.insert(some_.end(), begin, end);
+    begin = end;
+  }
+}
+
+std::unique_ptr<GroupInput> DwgInput::another() const {
+  return some_.empty() ? std::unique_ptr<GroupInput>(new DwgInput(file_)) : nullptr;
+}
 
 OdString DwgInput::place() const {
-  const DwgFile::Entry entry = file_->order()[std::min(at_, file_->order().size()) - (at_ > 0)];
+  const DwgFile::Entry entry = order()[std::min(at_, order().size()) - (at_ > 0)];
   if (entry.object == DwgFile::none) return Text{0, L"the list of objects"};
   const bool isObject = entry.object < file_->count();
   return formatText(Text{0, L"object %s"}, OdDbHandle(isObject ? file_->handleOf(entry.object) : 0).ascii());
@@ -211,30 +230,28 @@ uint64_t DwgInput::handleSeed() const {
 }
 
 std::string_view DwgInput::nextType() const {
-  return at_ < file_->order().size() && file_->order()[at_].kind == DwgFile::kPart ? "ATTRIB" : "";
+  return at_ < order().size() && order()[at_].kind == DwgFile::kPart ? "ATTRIB" : "";
 }
 
 constexpr size_t usualSize = 400;  // of an object in a DXF file
 
-size_t DwgInput::bytesLeft() const {
-  return usualSize * (file_->order().size() - std::min(at_, file_->order().size()));
-}
+size_t DwgInput::bytesLeft() const { return usualSize * (order().size() - std::min(at_, order().size())); }
 
 InputPlace DwgInput::endOfPiece(InputPlace begin) {
   constexpr size_t count = 1000;  // of objects
   const size_t end = begin.at + count;
-  return end < file_->order().size() ? InputPlace{0, end} : endOfInput;
+  return end < order().size() ? InputPlace{0, end} : endOfInput;
 }
 
 bool DwgInput::next() {
-  const auto& order = file_->order();
-  while (at_ < order.size() && order[at_].kind == DwgFile::kDamaged) {
+  const std::vector<DwgFile::Entry>& all = order();
+  while (at_ < all.size() && all[at_].kind == DwgFile::kDamaged) {
     ++at_;
     fail();
   }
-  if (at_ >= order.size()) return false;
+  if (at_ >= all.size()) return false;
   groups_.clear();
-  const DwgFile::Entry entry = order[at_++];
+  const DwgFile::Entry entry = all[at_++];
   switch (entry.kind) {
     case DwgFile::kObject:
     case DwgFile::kPart:
@@ -250,7 +267,7 @@ bool DwgInput::next() {
       readTable(entry);
       break;
     case DwgFile::kBlock:
-      readBlock(entry.object, file_->order()[at_++].object);
+      readBlock(entry.object, order()[at_++].object);
       break;
     case DwgFile::kSection:
       type_ = "SECTION";

@@ -1,11 +1,15 @@
 // Standard .dwg files as a stream of objects.
 #pragma once
+#include <functional>
+
 #include "database/files/dwg_file.h"
 #include "database/files/group_stream.h"
 
 class DwgInput final : public GroupInput {
  public:
   explicit DwgInput(std::string_view data);
+  // Of the entities only those with these handles, and all other objects.
+  DwgInput(const DwgFile& file, const std::function<bool(uint64_t)>& isWanted);
   bool isReadable() const { return file_->count() > 0; }
   int damagedPages() const { return file_->damagedPages(); }
   DwgClassNames classes() const { return file_->namesOfClasses(); }
@@ -18,12 +22,13 @@ class DwgInput final : public GroupInput {
 
   std::unique_ptr<GroupInput> another() const override;
   size_t bytesLeft() const override;
-  InputPlace nextPlace() const override { return at_ < file_->order().size() ? InputPlace{0, at_} : endOfInput; }
+  InputPlace nextPlace() const override { return at_ < order().size() ? InputPlace{0, at_} : endOfInput; }
   void goTo(InputPlace place) override { at_ = place.at; }
   InputPlace endOfPiece(InputPlace begin) override;
 
  private:
   explicit DwgInput(std::shared_ptr<const DwgFile> file) : file_(std::move(file)) {}
+  const std::vector<DwgFile::Entry>& order() const { return some_.empty() ? file_->order() : some_; }
   void readHeader();
   void readSummary(DwgSource& source);
   void readClass(const DwgFileClass& one);
@@ -37,6 +42,7 @@ class DwgInput final : public GroupInput {
   void bits(int sizeGroup, int group, BitInput from);
 
   std::shared_ptr<const DwgFile> file_;
+  std::vector<DwgFile::Entry> some_;  // unless all are wanted
   size_t at_ = 0;
   GroupList groups_{items_};
 };

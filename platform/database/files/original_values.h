@@ -1,0 +1,20 @@
+// Changed objects of a replaced .dwg file keep the values that nobody has changed, also those that their classes round,
+// derive or don't know. To find these, the objects are read from the file once more and listed as they would have been
+// before the changes. Where the lists are the same, the values of the file stay.
+#pragma once
+#include <deque>
+
+#include "database/files/group_buffer.h"
+
+class DwgIndex;
+struct FileForm;
+
+class OriginalValues {  // must outlive the objects
+ public:
+  // `index`: of the objects.
+  void restoreIn(std::span<BufferedObject> objects, const DwgIndex& index, const FileForm& form);
+
+ private:
+  std::deque<std::vector<DxfItem>> items_;
+  std::deque<std::string> texts_;
+};
