@@ -176,7 +176,7 @@ bool CellSelection::takeKey(const MSG& key) {
   if (GetKeyState(VK_MENU) < 0) return false;
   if (isCtrl) {
     if (key.wParam == 'V' && !clipboardHasText()) return false;
-    if (key.wParam == 'C' || key.wParam == 'X') copy();
+    if (key.wParam == 'C' || key.wParam == 'X') copy(key.wParam == 'X');
     if (key.wParam == 'X') clear();
     if (key.wParam == 'V') paste();
     return key.wParam == 'C' || key.wParam == 'X' || key.wParam == 'V';
@@ -241,7 +241,7 @@ void CellSelection::edit(const MSG* letter) {
 }
 
 // As tab-separated text for spreadsheets.
-void CellSelection::copy() const {
+void CellSelection::copy(bool isCut) const {
   const auto table = open<OdDbTable>(selectionTable());
   const CellRange cells = selectedRange();
   OdString text;
@@ -252,7 +252,7 @@ void CellSelection::copy() const {
   CommaText texts;
   texts.separator = L'\t';
   texts.take(text);
-  rememberCopiedCells(*table, cells, std::move(texts.rows));
+  rememberCopiedCells(*table, cells, std::move(texts.rows), isCut);
 }
 
 // A single text fills all selected cells.

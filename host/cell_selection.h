@@ -41,7 +41,7 @@ class CellSelection final : public TableSelectionUi {
   void select(OdDbObjectId table, Cell first, Cell last);
   void move(int down, int right, bool extends);
   void edit(const MSG* letter);
-  void copy() const;
+  void copy(bool isCut) const;
   void paste() const;
   void clear() const;
   CRect placeOnScreen() const;

@@ -563,10 +563,28 @@ void TextEditor::beginWith(const MSG& key) { keptKeys = {KeptKey{key}}; }
 void TextEditor::takeKept() {
   const auto keys = std::exchange(keptKeys, {});
   if (!keys || !tabbed) return;
+  edited_.select(0, edited_.count());  // typing replaces the text, as in spreadsheets
   for (const KeptKey& key : *keys) {
     const ScopedValue now(taken, &key);
     state_ == kWrites ? take(key.message) : void(queueForNextText(key.message));
   }
+}
+
+// Ends the editing and goes on with an adjacent text.
+void TextEditor::goTo(int next) {
+  *tabbed = next;
+  state_ = kAccepts;
+  keptKeys.emplace();
+  wake();
+}
+
+// The text that an arrow key leads to when it can't move the caret any further.
+static int textBeside(int key) {
+  return key == VK_UP      ? kToTextAbove
+         : key == VK_DOWN  ? kToTextBelow
+         : key == VK_LEFT  ? kToTextAtLeft
+         : key == VK_RIGHT ? kToTextAtRight
+                           : 0;
 }
 
 void TextEditor::take(const MSG& message) {
@@ -582,17 +600,9 @@ void TextEditor::take(const MSG& message) {
       state_ = kWantsToGiveUp;
       return wake();
     case VK_TAB:
-      if (!tabbed) return type(L"\t");
-      *tabbed = isShift ? kToPreviousText : kToNextText;
-      state_ = kAccepts;
-      keptKeys.emplace();
-      return wake();
+      return tabbed ? goTo(isShift ? kToPreviousText : kToNextText) : type(L"\t");
     case VK_RETURN:
-      if (!tabbed || isHeld(VK_MENU)) return type(L"\n");
-      *tabbed = kToTextBelow;
-      state_ = kAccepts;
-      keptKeys.emplace();
-      return wake();
+      return tabbed && !isHeld(VK_MENU) ? goTo(kToTextBelow) : type(L"\n");
     case VK_BACK:
     case VK_DELETE:
       edited_.erase(key == VK_BACK ? -1 : 1);
@@ -604,9 +614,11 @@ void TextEditor::take(const MSG& message) {
     case VK_LEFT:
     case VK_RIGHT:
     case VK_HOME:
-    case VK_END:
+    case VK_END: {
+      const int caret = edited_.caret(), next = textBeside(key);
       move(key, isShift);
-      return caretMoved();
+      return next && tabbed && !isShift && edited_.caret() == caret ? goTo(next) : caretMoved();
+    }
     default: {
       const wchar_t letter = wchar_t(message.lParam);
       if (letter >= L' ' && !isCtrl) type({&letter, 1});

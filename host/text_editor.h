@@ -40,6 +40,7 @@ class TextEditor {
   ~TextEditor();
   bool run();
   void takeKept();
+  void goTo(int next);
   void giveDefaults();
   void layOut(const OdString& contents);
   void startAtMouse();

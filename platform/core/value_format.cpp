@@ -128,7 +128,13 @@ ValueFormat::ValueFormat(std::wstring_view format) {
     hasCodes = true;  // skip unknown codes
     at = std::max(end, at + 1);
   }
-  if (!hasCodes) datePattern = format;
+  const size_t point = std::min(format.find(L'.'), format.size());
+  if (!format.empty() && format.find_first_not_of(L"0.") == format.npos && format[0] == L'0') {
+    linearUnits = kDecimal;
+    precision = int(std::min<size_t>(format.size() - std::min(point + 1, format.size()), 8));
+  } else if (!hasCodes) {
+    datePattern = format;
+  }
 }
 
 OdString ValueFormat::format() const {

@@ -10,6 +10,8 @@
 //   %ds44 decimal separator   %th44 thousands separator   %ls44 list separator (each a character code or [text])
 //   %pt3 coordinates shown: 1 X, 2 Y, 4 Z               %nn1 negative values in brackets
 //   %tc1 upper case, 2 lower case, 3 first letter, 4 title case
+//
+// Instead of codes, a format may be a number such as "0.00", or a date pattern.
 #pragma once
 #include "core/date.h"
 #include "core/text.h"
@@ -27,6 +29,7 @@ struct ValueFormat {
   OdString dateText(OdDbDate date) const;
 
   int linearUnits = 0, angleUnits = -1, precision = -1;  // 0 and -1: not specified
+  static constexpr int kNoZerosBehind = 8;               // bit of `zeros`
   int zeros = 0, coordinates = 7, letterCase = 0;
   double factor = 1;
   OdString prefix, suffix, decimalSign, thousandsSign, listSign;  // decoded; empty if not specified

@@ -28,9 +28,19 @@ extern bool (*editInPlace)(OdDbMText& text);
 // Fills the input field of the command line. Null if there is none.
 extern void (*setInputText)(const OdString& text);
 extern OdString (*inputText)();  // current contents of that field
-// For adjacent texts such as table cells: Tab, Enter, Esc and a click end the editing and store here which text is
-// next.
-enum { kToPreviousText = -1, kToNextText = 1, kToTextBelow = 2, kIntoTexts = 3, kStayAtText = 4, kToTextAtCursor = 5 };
+// For adjacent texts such as table cells: Tab, Enter, arrows, Esc and a click end the editing and store here which text
+// is next.
+enum {
+  kToPreviousText = -1,
+  kToNextText = 1,
+  kToTextBelow,
+  kIntoTexts,
+  kStayAtText,
+  kToTextAtCursor,
+  kToTextAbove,
+  kToTextAtLeft,
+  kToTextAtRight
+};
 extern int* tabbed;
 // For kIntoTexts: rows of texts to paste into this and the following cells.
 extern std::vector<std::vector<OdString>> pastedTexts;

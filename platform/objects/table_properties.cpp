@@ -1,5 +1,6 @@
 // Palette properties of tables and their selected cells.
 #include "core/translation.h"
+#include "core/value_format.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/named_tables.h"
@@ -227,7 +228,8 @@ const Rows<T> table{
      intoCells<OdString>([](T& t, int row, int column, const OdString& code) {
        if (!t.isFormatEditable(row, column)) return eNotApplicable;
        const CellFormat now = t.format(row, column);
-       return t.setDataFormat(row, column, now.dataType, now.unitType, code);
+       const OdString codes = code.starts_with(L'%') ? code : ValueFormat(code).format();
+       return t.setDataFormat(row, column, now.dataType, now.unitType, codes);
      })},
     breakRow(L"BreaksEnabled", &TableBreaks::isOn),
     breakRow(L"BreakDirection", &TableBreaks::direction),

@@ -276,6 +276,14 @@ bool isUnitText(const OdString& text) {
   return text == L"%" || parseCurrencyText(L"1" + text, amount) || kvutCvUnit(1, length, length, same) == RTNORM;
 }
 
+bool parseQuantityWithRemark(const OdString& text, AmountText& amount) {
+  const OdString words = trimmed(text);
+  const size_t end = words.find(L' ', firstLetter(words));
+  if (end == words.npos || !parseQuantityText(words.substr(0, end), amount) || !isUnitText(amount.symbol)) return false;
+  amount.symbol += words.substr(end);
+  return true;
+}
+
 bool isForeignAmountText(const OdString& shown) {
   OdString typed = shown;
   for (wchar_t& c : typed)  // converts the digits of other scripts, which may look like ours but aren't parsed

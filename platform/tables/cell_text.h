@@ -31,6 +31,7 @@ bool parseCurrencyText(const OdString& text, AmountText& amount);
 bool parsePercentText(const OdString& text, AmountText& amount);
 // A number, optionally with a currency, a unit or "%": 3.5 m².
 bool parseQuantityText(const OdString& text, AmountText& amount);
+bool parseQuantityWithRemark(const OdString& text, AmountText& amount);  // "3.5 m² net": the symbol is "m² net"
 bool isUnitText(const OdString& text);           // "%", a currency, or a unit of length, area or volume: m, m²
 bool isForeignAmountText(const OdString& text);  // only digits, separators and a unit, but no date: 1.234,50 €
 

@@ -59,6 +59,9 @@ class Expression {
     at_ = text_.size();
     return 0;
   }
+  double failForUnits(const OdString& unit, const OdString& other) {
+    return fail(Text{0, L"The cells have different units: %s and %s."}, unit, other);
+  }
   void skipBlanks() {
     while (at_ < text_.size() && std::iswspace(wint_t(text_[at_]))) ++at_;
   }
@@ -72,36 +75,36 @@ class Expression {
     if (!take(c)) fail(Text{0, L"\"%c\" is missing."}, c);
   }
 
+  // Each of these functions leaves the unit of its result in `unit_`, if it is known.
   double sum() {
     double value = product();
-    while (true) {
-      if (take(L'+')) {
-        value += product();
-      } else if (take(L'-')) {
-        value -= product();
-      } else {
-        return value;
-      }
+    OdString unit = unit_;
+    for (bool adds; (adds = take(L'+')) || take(L'-');) {
+      const double next = product();
+      value += adds ? next : -next;
+      if (unit.empty()) unit = unit_;
+      if (!unit_.empty() && unit_ != unit) failForUnits(unit, unit_);
     }
+    unit_ = unit;
+    return value;
   }
   double product() {
     double value = power();
-    while (true) {
-      if (take(L'*')) {
-        value *= power();
-      } else if (take(L'/')) {
-        const double divisor = power();
-        if (divisor == 0) return fail(Text{0, L"Division by zero."});
-        value /= divisor;
-      } else {
-        return value;
-      }
+    for (bool multiplies; (multiplies = take(L'*')) || take(L'/');) {
+      const double next = power();
+      if (!multiplies && next == 0) return fail(Text{0, L"Division by zero."});
+      value = multiplies ? value * next : value / next;
+      unit_.clear();  // unknown: a plain number may be a price per metre
     }
+    return value;
   }
   // As in CAL and workbooks: 2^3^2 is 64, -2^2 is 4.
   double power() {
     double value = signedOperand();
-    while (take(L'^')) value = std::pow(value, signedOperand());
+    while (take(L'^')) {
+      value = std::pow(value, signedOperand());
+      unit_.clear();
+    }
     return value;
   }
   double signedOperand() {
@@ -114,6 +117,7 @@ class Expression {
   }
 
   double operand() {
+    unit_.clear();
     if (take(L'(')) {
       const double value = sum();
       need(L')');
@@ -181,6 +185,7 @@ class Expression {
       if (!readCellAddress(name, row, column)) return fail(Text{0, L"\"%s\" is neither a cell nor a function."}, name);
       Amount amount;
       valueOf(table, row, column, true, amount);
+      if (amount.isSure) unit_ = amount.unit;
       return amount.number;
     }
     const bool isSum = equalNoCase(name, L"Sum"), isCount = equalNoCase(name, L"Count");
@@ -208,18 +213,19 @@ class Expression {
         }
       } else {
         at_ = start;
-        sure.add({sum()});
+        const double value = sum();
+        sure.add({value, unit_});
       }
     } while (problem_.empty() && take(L','));
     // A number followed by any word counts only if no cell has a plain number or a known unit: "2026 Budget" above
     // 1,200 is a heading, but a list of "3 pcs" and "4 pcs" has a sum.
     const auto& [total, count, unit, otherUnit] = sure.count ? sure : worded;
-    if (!isCount && !otherUnit.empty())
-      return fail(Text{0, L"The cells have different units: %s and %s."}, unit, otherUnit);
+    if (!isCount && !otherUnit.empty()) return failForUnits(unit, otherUnit);
     if (sure.count && worded.count)
       remark_ =
           formatText(Text{0, L"Cells ignored because the text after the number is not a unit: %d."}, worded.count);
     need(L')');
+    unit_ = isCount || !sure.count ? OdString() : unit;
     if (isCount) return double(count);
     if (isSum) return total;
     return count ? total / double(count) : fail(Text{0, L"There are no numbers to average."});
@@ -299,7 +305,7 @@ class Expression {
       return cell;
     }
     const OdString words = value.dataType() == OdValue::kString ? value.text() : OdString();
-    if (AmountText text; parseQuantityText(words, text)) {
+    if (AmountText text; parseQuantityText(words, text) || parseQuantityWithRemark(words, text)) {
       cell.kind = CellAmount::kNumber;
       cell.number = text.value;
       cell.unit = text.symbol;
@@ -320,7 +326,7 @@ class Expression {
   int depth_ = 0;
   bool hasDates_ = false;
   double shift_ = 0;  // added to all dates, in days
-  OdString dateFormat_, problem_, remark_;
+  OdString unit_, dateFormat_, problem_, remark_;
 };
 
 // Cuts off the format after \f and returns it without quotation marks.

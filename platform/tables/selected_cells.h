@@ -9,6 +9,13 @@ CellRange selectedCellsOf(const OdDbTable& table);  // not given if none of its 
 // The clipboard holds copied cells as texts, as they are shown. Pasting these into the same drawing finds the values
 // and formulas behind them.
 using CellTexts = std::vector<std::vector<OdString>>;
-void rememberCopiedCells(const OdDbTable& table, const CellRange& range, CellTexts texts);
+struct CopiedCell {
+  int row, column;
+  bool isCut;
+  std::vector<TableContent> contents;
+  // For another cell: formulas refer to cells in the same relative position, unless the cell was cut.
+  std::vector<TableContent> contentsFor(int toRow, int toColumn) const;
+};
+void rememberCopiedCells(const OdDbTable& table, const CellRange& range, CellTexts texts, bool isCut);
 // What is behind each text, by rows; empty if the texts come from somewhere else.
-std::vector<std::vector<std::vector<TableContent>>> copiedContents(const OdDbTable& into, const CellTexts& texts);
+std::vector<std::vector<CopiedCell>> cellsBehind(const OdDbTable& into, const CellTexts& texts);

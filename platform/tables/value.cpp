@@ -89,7 +89,7 @@ OdString OdValue::format() const {
       return how.dateText(date());
     case kPoint:
     case k3dPoint:
-      return how.text(point());
+      return (format_.empty() ? ValueFormat(L"%lu6") : how).text(point());
     default:
       return {};
   }

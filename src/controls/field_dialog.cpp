@@ -14,6 +14,7 @@
 #include "tables/drawing_fields.h"
 #include "tables/field_evaluation.h"
 #include "tables/field_text.h"
+#include "tables/upcalls.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
@@ -48,7 +49,7 @@ class FieldDialog final : public CKvUiDialog {
     reopenAfterCancel = true;
     on(CBN_SELCHANGE, kKind, &FieldDialog::kindChosen);
     on(EN_CHANGE, kName, &FieldDialog::showValue);
-    on(CBN_SELCHANGE, kProperty, &FieldDialog::showValue);
+    on(CBN_SELCHANGE, kProperty, &FieldDialog::propertyChosen);
     on(CBN_SELCHANGE, kFormat, [this] {
       const CComboBox& formats = item<CComboBox>(kFormat);
       formats.SetWindowText(formats.GetLBText(formats.GetCurSel()));
@@ -69,6 +70,7 @@ class FieldDialog final : public CKvUiDialog {
   void showDrawingProperties();
   void addProperty(const OdString& caption, const OdString& name);
   void chooseProperty(const OdString& name);
+  void propertyChosen();
   OdString propertyAt(int entry) const;
   void selectObject();
   void showValue() { SetDlgItemText(kValue, evaluate_(field()).text); }
@@ -159,6 +161,22 @@ void FieldDialog::chooseProperty(const OdString& name) {
   for (const OdString& wanted : {OdString(L"TextString"), name})  // the first one is the most useful for texts
     for (int i = 0; i < names.GetCount(); ++i)
       if (equalNoCase(propertyAt(i), wanted)) names.SetCurSel(i);
+  propertyChosen();
+}
+
+// Keeps a chosen unit if the property has one: "m²" for an area becomes "m" for a length.
+void FieldDialog::propertyChosen() {
+  const OdString format = GetDlgItemText(kFormat).trim();
+  OdValue value;
+  if (kind() == kObject) fieldProperty(object_, propertyAt(item<CComboBox>(kProperty).GetCurSel()), value);
+  for (const int unit : units) {
+    const OdString name = shortUnitName(unit), squared = name + L"²";
+    for (const OdString& choice : {name, squared})
+      if (value.isValid() && (format == choice || format == formatIn(choice)))
+        SetDlgItemText(kFormat, value.unitType() == OdValue::kArea       ? squared
+                                : value.unitType() == OdValue::kDistance ? name
+                                                                         : OdString());
+  }
   showValue();
 }
 
@@ -188,18 +206,18 @@ OdString FieldDialog::propertyAt(int entry) const {
 }
 
 void FieldDialog::selectObject() {
-  NestedPick picked;
+  lmutads::PickedGeometry picked;
   // Objects of external references are recreated whenever the reference is loaded, so a field can't refer to them.
-  const auto isPersistent = [](const NestedPick& one) {
-    const auto attribute = open<OdDbAttribute>(one.id);
+  const auto isPersistent = [](const lmutads::PickedGeometry& one) {
+    const auto attribute = open<OdDbAttribute>(one.path.last());
     if (!attribute || !isStoredElsewhere(*attribute)) return true;
     kvutPrintf(Text{0, L"\nFields cannot refer to attributes in external references."});
     return false;
   };
-  if (pick([&] { return statusOf(pickNested({Text{0, L"\nSelect object: "}}, isPersistent, picked)); }) != RTNORM)
+  if (pick([&] { return statusOf(pickSegment({Text{0, L"\nSelect object: "}}, isPersistent, picked)); }) != RTNORM)
     return;
   // Attributes are separate objects; other parts of a block reference are represented by the reference itself.
-  object_ = open<OdDbAttribute>(picked.id) ? picked.id : picked.outermost();
+  object_ = open<OdDbAttribute>(picked.path.last()) ? picked.path.last() : picked.id;
   showProperties(property_);
 }
 

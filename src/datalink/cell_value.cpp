@@ -72,13 +72,12 @@ int decimalsToKeep(const OdString& text) {
 // A cell without a fixed precision also shows trailing zeros as typed. Empty: the format of the cell applies.
 OdString formatFor(const OdString& text, const CellFormat& look) {
   ValueFormat format(look.format);
-  constexpr int noZerosBehind = 8;
   const int decimals = decimalsToKeep(text);
-  const bool isOpen = look.format.empty() || format.zeros & noZerosBehind;
+  const bool isOpen = look.format.empty() || format.zeros & ValueFormat::kNoZerosBehind;
   if (!decimals || !isOpen || look.dataType != OdValue::kDouble || look.unitType != OdValue::kUnitless) return {};
   format.linearUnits = 2;
   format.precision = decimals;
-  format.zeros &= ~noZerosBehind;
+  format.zeros &= ~ValueFormat::kNoZerosBehind;
   return format.format();
 }
 

@@ -235,12 +235,15 @@ int firstNonBlockContent(const OdDbTable& table, int row, int column) {
              all.begin());
 }
 
-// Moves on to the next cell after Tab, or to the cell below after Enter. Each edit is a separate undo step. Tab in the
-// last cell adds a row.
+// Moves on to the next cell after Tab, to the cell below after Enter, or where an arrow leads. Each edit is a separate
+// undo step. Tab in the last cell adds a row.
 static void goOn(OdDbObjectId id, int row, int column, int direction, bool isSelected) {
   auto table = open<OdDbTable>(id);
   const int columns = table->numColumns(), count = table->numRows() * columns;
-  const int step = direction == kToTextBelow ? columns : direction;
+  const int step = direction == kToTextBelow                                    ? columns
+                   : direction == kToTextAbove                                  ? -columns
+                   : direction == kToPreviousText || direction == kToTextAtLeft ? -1
+                                                                                : 1;
   int to = row * columns + column;
   const auto isOpen = [&] {
     const int r = to / columns, c = to % columns;
@@ -248,7 +251,7 @@ static void goOn(OdDbObjectId id, int row, int column, int direction, bool isSel
   };
   do to += step;
   while (to >= 0 && to < count && !isOpen());
-  if (to >= count && direction == kToTextBelow) return;
+  if (to >= count && direction != kToNextText) return;
   if (to < 0) to = row * columns + column;
   table = {};
   const int nextRow = std::min(to, count) / columns, nextColumn = to < count ? to % columns : 0;
@@ -361,12 +364,12 @@ HostStatus fillCells(OdDbObjectId id, int row, int left, const std::vector<std::
   struct Filled {
     int row, column;
     const OdString* text;
-    const std::vector<TableContent>* contents;
+    const CopiedCell* copied;
   };
   std::vector<Filled> cells;
   int locked = 0, lastRow = rows - 1, lastColumn = columns - 1;
-  const auto copied = copiedContents(*table, texts);
-  const auto contentsOf = [&](const std::vector<OdString>& line, size_t i) {
+  const auto copied = cellsBehind(*table, texts);
+  const auto cellBehind = [&](const std::vector<OdString>& line, size_t i) {
     const size_t at = size_t(&line - texts.data());
     return at < copied.size() && i < copied[at].size() ? &copied[at][i] : nullptr;
   };
@@ -385,7 +388,7 @@ HostStatus fillCells(OdDbObjectId id, int row, int left, const std::vector<std::
         ++locked;
         continue;
       }
-      cells.push_back({row, column, &line[i], contentsOf(line, i)});
+      cells.push_back({row, column, &line[i], cellBehind(line, i)});
       lastRow = std::max(lastRow, row);
       lastColumn = std::max(lastColumn, column);
     }
@@ -400,8 +403,8 @@ HostStatus fillCells(OdDbObjectId id, int row, int left, const std::vector<std::
   if (lastRow >= rows) table->insertRows(rows, lastRow + 1 - rows, rows - 1);
   for (const Filled& cell : cells) {
     if (table->isCovered(cell.row, cell.column)) continue;
-    if (cell.contents && !cell.contents->empty()) {
-      table->setContents(cell.row, cell.column, *cell.contents);
+    if (cell.copied && !cell.copied->contents.empty()) {
+      table->setContents(cell.row, cell.column, cell.copied->contentsFor(cell.row, cell.column));
       alignContent(*table, cell.row, cell.column, table->format(cell.row, cell.column));
       continue;
     }

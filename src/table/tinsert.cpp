@@ -64,20 +64,21 @@ class CKvTinsertcmd final : public RxCommand {
   static int insert(OdDbObjectId table, const CellRange& range, int replaced);
 };
 
+// Ends with the cells selected, as EDITTABLECELL does.
 int CKvTinsertcmd::execute() {
-  if (const auto request = takeCellRequest(CellRequest::kInsertBlock)) {
-    if (!request->range.isGiven() || refuseLocked(request->table)) return RTNORM;
-    const auto contents = open<OdDbTable>(request->table)->contents(request->range.top, request->range.left);
-    const bool isBlock = request->content >= 0 && request->content < int(contents.size()) &&
-                         contents[size_t(request->content)].type == TableContent::kBlock;
-    const int status = insert(request->table, request->range, isBlock ? request->content : -1);
-    showTableToolbar(request->table, request->range);
-    return status;
+  auto request = takeCellRequest(CellRequest::kInsertBlock);
+  if (!request) {
+    PickedCell cell;
+    if (pickCell(askCell, cell) != RTNORM) return RTNONE;
+    request = {cell.table, {cell.row, cell.column, cell.row, cell.column}};
   }
-  PickedCell cell;
-  if (pickCell(askCell, cell) != RTNORM) return RTNONE;
-  if (refuseLocked(cell.table)) return RTCAN;
-  return insert(cell.table, {cell.row, cell.column, cell.row, cell.column}, -1);
+  if (!request->range.isGiven() || refuseLocked(request->table)) return RTCAN;
+  const auto contents = open<OdDbTable>(request->table)->contents(request->range.top, request->range.left);
+  const bool isBlock = request->content >= 0 && request->content < int(contents.size()) &&
+                       contents[size_t(request->content)].type == TableContent::kBlock;
+  const int status = insert(request->table, request->range, isBlock ? request->content : -1);
+  showTableToolbar(request->table, request->range);
+  return status;
 }
 
 // `replaced` is the index of a block in the first cell to replace, or -1 to add a new one.

@@ -107,6 +107,7 @@ class CKvTableStyleFromat final : public CKvUiDialog {
     });
     on(CBN_SELCHANGE, {kPercentPrecision, kCurrencyPrecision, kUnitsPrecision}, [this](int id) {
       now().precision = selectedPrecision(item<CComboBox>(id));
+      now().zeros &= ~ValueFormat::kNoZerosBehind;  // typed numbers are formatted without a fixed precision
       showExample();
     });
     for (int code : {CBN_SELCHANGE, CBN_EDITCHANGE}) {

@@ -8,8 +8,11 @@ type "TOOLPALETTESCLOSE PROPERTIESCLOSE SETVAR TABLETOOLBAR 1 "; settle
 # below, and Esc leaves the cell selected.
 type "-TABLE 3 3 "; click 300 200; settle; xdotool key Escape; settle; type "LINE "; settle; xdotool key Escape; settle
 click 360 200; settle; click 360 215; settle; xdotool key Down; settle
-type "Width"; xdotool key Return; settle; type "12"; xdotool key Return; settle; type "24"; xdotool key Return; settle
+type "Width"; xdotool key Return; settle; type "7"; xdotool key Return; settle; type "8"; xdotool key Return; settle
 xdotool key Escape; settle
+# What is typed in the next cell, too, replaces its text, whether an arrow or Enter leads there.
+xdotool key Up Up Up; settle; type "Width"; xdotool key Down; settle; type "12"; xdotool key Return; settle; type "24"
+xdotool key Return; settle; xdotool key Escape; settle
 # Shift and an arrow extend the range. The copied cells go where the next click is, a drag selects what Delete empties.
 xdotool key Up shift+Up; settle; xdotool key ctrl+c; settle; click 620 284; settle; xdotool key ctrl+v; settle
 drag 650 284 750 284; settle; xdotool key Delete; settle

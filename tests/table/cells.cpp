@@ -238,6 +238,7 @@ TEST(Tables, SumsTakeQuantitiesOfOneUnit) {
                {L"12,5", L"1", L"", L"####"},
                {L"CHF 1'234.50", L"1", L"", L"####"},
                {L"1'000", L"5'6\"", L"", L"####"},
+               {L"14.64 m² net", L"7.5 m² net", L"", L"22.14"},
                {L"2x4", L"DN 50", L"1", L"1"},
                {L"2 more rooms", L"1. floor", L"12.5.2026", L"0"}};
   for (const auto& one : cases) {
@@ -248,6 +249,19 @@ TEST(Tables, SumsTakeQuantitiesOfOneUnit) {
     made->setField(row, 0, {L"%<\\AcExpr (Sum(A1:A3))>%", {}});
     EXPECT_EQ(open<OdDbTable>(addTable(drawing, std::move(made)))->textString(row, 0), one.sum) << utf8(one.first);
   }
+}
+
+TEST(Tables, AdditionsTakeQuantitiesOfOneUnit) {
+  OdDbDatabase drawing;
+  auto made = grid(6, 1);
+  made->setTextString(0, 0, L"2.5 m");
+  made->setTextString(1, 0, L"1200 mm");
+  int row = 2;
+  for (const wchar_t* sum : {L"A1+A2", L"A1-Sum(A2:A2)", L"A1+A1+2", L"A1*12+A2"})
+    made->setField(row++, 0, formula(sum));
+  const auto table = open<OdDbTable>(addTable(drawing, std::move(made)));
+  const OdString results[] = {L"####", L"####", L"7", L"1230"};
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(table->textString(i + 2, 0), results[i]);
 }
 
 // Rows and columns come and go: formulas go on meaning the same cells, also those of another table.
@@ -339,11 +353,13 @@ TEST(Tables, CopiedCellsKeepTheirValuesAndFormulas) {
   made->setField(1, 0, formula(L"A1*2"));
   const OdDbObjectId id = addTable(drawing, std::move(made));
   const CellTexts texts{{L"7,1"}, {L"14.25"}};
-  rememberCopiedCells(*open<OdDbTable>(id), {0, 0, 1, 0}, texts);
-  ASSERT_EQ(fillCells(id, 0, 1, texts), RTNORM);
-  EXPECT_EQ(open<OdDbTable>(id)->value(0, 1).real(), 7.125);
-  for (int row : {0, 1}) EXPECT_EQ(open<OdDbTable>(id)->format(row, 1).alignment % 3, 0);  // right, as if typed
-  EXPECT_EQ(open<OdDbTable>(id)->contents(1, 1).front().field.code, formula(L"A1*2").code);
+  for (const bool isCut : {true, false}) {
+    rememberCopiedCells(*open<OdDbTable>(id), {0, 0, 1, 0}, texts, isCut);
+    ASSERT_EQ(fillCells(id, 0, 1, texts), RTNORM);
+    EXPECT_EQ(open<OdDbTable>(id)->value(0, 1).real(), 7.125);
+    for (int row : {0, 1}) EXPECT_EQ(open<OdDbTable>(id)->format(row, 1).alignment % 3, 0);  // right, as if typed
+    EXPECT_EQ(open<OdDbTable>(id)->contents(1, 1).front().field.code, formula(isCut ? L"A1*2" : L"B1*2").code);
+  }
   ASSERT_EQ(fillCells(id, 2, 1, {{L"7,1"}}), RTNORM);  // typed elsewhere
   EXPECT_NE(open<OdDbTable>(id)->value(2, 1).real(), 7.125);
 }
