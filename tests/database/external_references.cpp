@@ -294,6 +294,28 @@ TEST(ExternalReferences, MoveWithTheProjectOfTheirDrawing) {
   EXPECT_TRUE(isSamePath(findReferenceFile(plan.getBlockTable()->getAt(L"Part")), pathOf(L"palace\\parts\\part.dwg")));
 }
 
+// A project is copied as the start of a variant, while the original stays.
+TEST(ExternalReferences, OfACopiedProjectAreItsOwn) {
+  const TemporaryFolder folder(L"variants");
+  const OdString part = joinPath(folder.path(), L"house\\part.dwg"), plan = joinPath(folder.path(), L"house\\plan.dwg");
+  ASSERT_TRUE(createFolder(folderOf(part)) && copyFile(File(L"part").path, part));
+  const auto storedIn = [&](const wchar_t* name) {
+    OdDbDatabase drawing(false, true);
+    EXPECT_EQ(readDrawingFile(drawing, joinPath(folder.path(), name)), eOk);
+    loadReferences(drawing);
+    return open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(L"Part"))->pathName();
+  };
+  OdDbDatabase drawing;
+  drawing.setFilename(plan);
+  OdDbObjectId id;
+  ASSERT_EQ(attachReference(drawing, part, L"Part", false, id), eOk);
+  storePath(id, part);
+  ASSERT_EQ(drawing.saveAs(plan, false, OdDb::k2018), eOk);
+  std::filesystem::copy(nativePath(folderOf(plan)), nativePath(joinPath(folder.path(), L"variant")));
+  EXPECT_TRUE(isSamePath(storedIn(L"variant\\plan.dwg"), joinPath(folder.path(), L"variant\\part.dwg")));
+  EXPECT_EQ(storedIn(L"house\\plan.dwg"), part);
+}
+
 // Its user goes on in the same file, which stays of the same version.
 TEST(MovedDrawing, StaysWhatItWasWhereMemoryEndsOnTheWay) {
   const OdString own = temporaryFolder() + L"plan.dxf";

@@ -58,6 +58,19 @@ void noteFolder(OdDbDatabase& drawing) {
   drawing.setHeaderVar(folderWhenSaved, {RTSTR, folder.empty() ? folder : OdString(folder + others)});
 }
 
+void followFolder(OdDbDatabase& drawing) {
+  if (isRecoveryFile(drawing.getFilename())) return;
+  const Unrecorded following(&drawing);
+  bool hasMoved = false;
+  for (const PathIn& place : filesNamedBy(drawing)) {
+    const OdString stored = storedPath(place), moved = findMovedWithDrawing(stored, drawing);
+    if (moved.empty() || isSamePath(moved, stored)) continue;
+    storePath(place, moved);
+    hasMoved = true;
+  }
+  if (hasMoved) noteFolder(drawing);
+}
+
 OdString findNamedFile(const OdString& path, const OdDbDatabase* drawing) {
   const OdString found = findSupportFile(path, drawing);
   if (!found.empty() || !drawing || isRecoveryFile(drawing->getFilename())) return found;

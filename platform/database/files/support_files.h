@@ -19,3 +19,6 @@ OdString pathWhenSaved(const OdString& path, const OdDbDatabase& drawing);
 // Finds a file that was moved together with the drawing: at the same relative position as when it was saved.
 OdString findMovedWithDrawing(const OdString& path, const OdDbDatabase& drawing);
 void noteFolder(OdDbDatabase& drawing);  // call it when saving
+// Call it when opening a drawing. One that was copied together with files that it refers to uses these copies, although
+// the originals may still exist.
+void followFolder(OdDbDatabase& drawing);

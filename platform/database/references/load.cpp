@@ -11,6 +11,7 @@
 #include "core/translation.h"
 #include "database/draw_order.h"
 #include "database/files/drawing_files.h"
+#include "database/files/support_files.h"
 #include "database/followed_files.h"
 #include "database/references/inside.h"
 #include "database/styles/layer_record.h"
@@ -94,6 +95,7 @@ static std::shared_ptr<OdDbDatabase> readFile(const OdString& path, const FileCh
   if (result) return nullptr;
   if (!problem.empty()) reportFailure(leftOutOfDrawing(displayedPath(path), problem));
   file->setFilename(path);
+  followFolder(*file);
   knownFile(*file).original = nullptr;  // it is never saved
   recallUnloaded(referencesOf(*file));
   loadNested(*file, chain, loading);
@@ -395,7 +397,10 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   return eOk;
 }
 
-void loadReferences(OdDbDatabase& drawing) { loadMissing(drawing, referencesOf(drawing)); }
+void loadReferences(OdDbDatabase& drawing) {
+  followFolder(drawing);
+  loadMissing(drawing, referencesOf(drawing));
+}
 bool isReloadingReference(const OdDbDatabase& drawing) { return drawing.state().isReloading; }
 
 OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
