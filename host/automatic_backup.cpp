@@ -1,4 +1,5 @@
 #include "automatic_backup.h"
+#include "between_commands.h"
 #include "core/find_files.h"
 
 #include <fcntl.h>
@@ -28,11 +29,11 @@
 #include "database/followed_files.h"
 #include "database/known_file.h"
 #include "database/undoable_state.h"
+#include "database/unrecorded.h"
 #include "drawings.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/session.h"
-#include "finished_only.h"
 #include "long_waits.h"
 #include "main_window.h"
 #include "signals.h"
@@ -74,14 +75,17 @@ OdString textWrittenIn(const KvApDocument* document) {
 }
 
 // Runs in a child process, which may change the drawing. Relative paths refer to the folder of the original file.
-bool write(KvApDocument* document, const OdString& path) {
+bool write(const KvApDocument* document, const OdString& path) {
   OdDbDatabase& drawing = *document->database();
   umask(077);
-  const FinishedOnly finished(*document);
+  revertToConsistent(drawing);
+  if (!textWrittenIn(document).empty()) TextEditor::current()->putIntoDrawing();
+  const WithoutTemporaryChanges whole;
   const MovedDrawing moved(drawing, knownFile(drawing).stamp.path);
   return savePacked(drawing, path) == eOk;
 }
 
+// Also returns in a copy of this process: see between_commands.h.
 int startWriter(const OdDbDatabase* drawing, const OdString& path) {
   const int writer = fork();
   if (writer != 0) return writer;
@@ -90,7 +94,10 @@ int startWriter(const OdDbDatabase* drawing, const OdString& path) {
   limitToReservedMemory();
   KvApDocument* const document = documentOf(drawing);
   const bool isNeeded = document && (hasUnsavedWork(document) || !textWrittenIn(document).empty());
-  _exit(isNeeded && !write(document, path));
+  if (!isNeeded) _exit(0);
+  const auto work = [=] { return int(!write(document, path)); };
+  document == kvDocManagerPtr()->curDocument() ? runBetweenCommands(work) : _exit(work());
+  return 0;
 }
 
 void noteWholeDrawings() {
@@ -222,6 +229,7 @@ void AutomaticBackup::everyFewSeconds() {
       reportFailedCopy();
     }
     if ((copy.rest -= passed) <= 0 && every > 0) copyIfChanged(document.get(), copy);
+    if (isChildProcess()) return;
   }
 }
 
@@ -279,6 +287,7 @@ OdString AutomaticBackup::keep() {
     Copy& copy = copyOf(document.get());
     if (copy.writer > 0) waitpid(copy.writer, nullptr, 0);
     if (copy.lock >= 0) copy.writer = startWriter(document->database(), copy.path);
+    if (isChildProcess()) return {};
     kept.emplace_back(document.get(), copy);
     copies_.erase(document->database());
   }

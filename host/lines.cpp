@@ -1,5 +1,6 @@
 #include "lines.h"
 
+#include "core/child_process.h"
 #include "core/variables.h"
 #include "editor/document.h"
 #include "editor/session.h"
@@ -138,11 +139,12 @@ struct LineSource final : KvApDocManagerReactor {
   std::string rest;  // rest of a line after Esc in a window, or the drop position
 
   bool next(std::string& line, bool mayBeText = false) {
+    if (isChildProcess()) return false;  // the lines are for its parent
     if (!rest.empty()) {
       line = std::exchange(rest, {});
       return true;
     }
-    while (take && take(line)) {
+    while (take && take(line) && !isChildProcess()) {
       if (line.ends_with('\r')) line.pop_back();
       if (mayBeText || !line.starts_with(';')) return true;
     }

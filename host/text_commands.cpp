@@ -12,7 +12,6 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/styles/text_style.h"
-#include "database/undoable_state.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -219,7 +218,6 @@ void Lines::writeLines() {
                               return shown.get();
                             }));
   for (;;) {
-    markFinished();
     shown = textOf({});
     current.asksForDrawing = EditorSession::kText;
     Prompt prompt(Text{0, L"\nEnter text: "}, AnswerEnd::kLine, true);

@@ -176,7 +176,10 @@ bool isWritable(std::wstring_view path) {
   return diskAnswers(folder) && access(folder.empty() ? "." : folder.c_str(), W_OK) == 0;
 }
 
+bool keepsFiles = false;
+
 bool removeFile(std::wstring_view path) {
+  if (keepsFiles) return false;
   const std::string native = nativePath(path);
   if (!fileExists(path) || isLocked(native)) return false;
   return isKnownToUser(native) ? unlink(native.c_str()) == 0 : (errno = EEXIST, false);

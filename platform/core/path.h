@@ -37,6 +37,7 @@ bool folderExists(std::wstring_view path);
 bool isWritable(std::wstring_view path);                      // for a missing file: whether it could be created
 bool moveFile(std::wstring_view from, std::wstring_view to);  // never overwrites a file
 bool removeFile(std::wstring_view path);
+extern bool keepsFiles;  // nothing is removed, as another process still needs it
 bool createFolder(std::wstring_view path);  // with its parents; true if it exists already
 bool removeFolder(std::wstring_view path);  // only if it is empty
 OdString currentFolder();

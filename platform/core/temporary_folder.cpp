@@ -10,5 +10,5 @@ OdString makeTemporaryFolder(std::wstring_view prefix) {
 
 TemporaryFolder::~TemporaryFolder() {
   std::error_code ignored;
-  if (!path_.empty()) std::filesystem::remove_all(nativePath(path_), ignored);
+  if (!path_.empty() && !keepsFiles) std::filesystem::remove_all(nativePath(path_), ignored);
 }

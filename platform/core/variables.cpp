@@ -1,12 +1,9 @@
 #include "core/variables.h"
 
-#include <ranges>
-
 #include "core/by_name.h"
 #include "core/color.h"
 #include "core/macro_expression.h"
 #include "core/profile.h"
-#include "core/temporary_variables.h"
 #include "core/upcalls.h"
 
 namespace {
@@ -287,30 +284,7 @@ double realVariable(VariableName name) { return valueOrInitial(name).real(); }
 OdString textVariable(VariableName name) { return valueOrInitial(name).text(); }
 OdGePoint3d pointVariable(VariableName name) { return valueOrInitial(name).point(); }
 
-struct FormerValue {
-  const void* owner;
-  VariableName name;
-  OdResBuf value;
-};
-static std::vector<FormerValue> formerValues;  // oldest first
-
-void noteFormerValue(const void* owner, VariableName name, const OdResBuf& value) {
-  formerValues.push_back({owner, name, value});
-}
-void forgetFormerValue(const void* owner) {
-  const auto last = std::ranges::find(formerValues | std::views::reverse, owner, &FormerValue::owner);
-  if (last != formerValues.rend()) formerValues.erase(std::next(last).base());
-}
-void restoreFormerValues() {
-  OdResBuf now;
-  for (const FormerValue& one : formerValues | std::views::reverse)
-    if (one.name->home == VariableHome::kDrawing && getVariable(one.name, now) && !(now == one.value))
-      store(*one.name, one.value);
-}
-
-TemporaryVariable::TemporaryVariable(VariableName name) : name_(name), known_(getVariable(name, kept_)) {
-  if (known_) noteFormerValue(this, name, kept_);
-}
+TemporaryVariable::TemporaryVariable(VariableName name) : name_(name), known_(getVariable(name, kept_)) {}
 TemporaryVariable::TemporaryVariable(VariableName name, const OdResBuf& value) : TemporaryVariable(name) {
   if (known_) setVariable(name, value);
 }
@@ -319,7 +293,6 @@ TemporaryVariable::TemporaryVariable(VariableName name, int value)
 TemporaryVariable::TemporaryVariable(VariableName name, double value)
     : TemporaryVariable(name, OdResBuf(RTREAL, value)) {}
 TemporaryVariable::~TemporaryVariable() {
-  forgetFormerValue(this);
   OdResBuf now;
   // without checks: files may contain values that a user couldn't set
   if (known_ && getVariable(name_, now) && !(now == kept_)) store(*name_, kept_);

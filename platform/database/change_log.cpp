@@ -2,7 +2,6 @@
 
 #include <unistd.h>
 
-#include <ranges>
 #include <typeinfo>
 #include <unordered_set>
 
@@ -261,17 +260,16 @@ bool ChangeLog::userChangesDependOn(size_t from) const {
 }
 
 // Reverts a command's own changes but keeps those that the user made while it was waiting for input. The latter are
-// moved to an earlier position in the log. Returns false and changes nothing if they depend on the command's.
-bool ChangeLog::revertOwnChanges(size_t to) {
+// moved to an earlier position in the log.
+void ChangeLog::revertOwnChanges(size_t to) {
   to = std::min(to, entries_.size());
   const auto begin = entries_.begin() + ptrdiff_t(to);
   const auto isUsers = [&](const Entry& entry) { return entry.userChangesDepth > userChangesDepth_; };
   if (std::any_of(begin, entries_.end(), isUsers)) {
-    if (userChangesDependOn(to)) return false;
+    if (userChangesDependOn(to)) return kvutPrintf(staysWithUsers);
     to = size_t(std::stable_partition(begin, entries_.end(), isUsers) - entries_.begin());
   }
   revertTo(to, nullptr);
-  return true;
 }
 
 void ChangeLog::markConsistent() {
@@ -290,36 +288,6 @@ size_t ChangeLog::countTo(uint64_t place) const {
 void ChangeLog::revertToConsistent() {
   const Unrecorded passing(database_);
   for (const size_t count = consistentCount(); entries_.size() > count; entries_.pop_back()) swap(entries_.back());
-}
-
-void ChangeLog::markFinished() {
-  boundary();
-  if (!running_.empty()) running_.back().finished = lastEntry();
-}
-
-// The place of the log at which the drawing was as revertToFinished() leaves it. What the user has changed after
-// unfinished changes never was in such a drawing.
-uint64_t ChangeLog::finishedPlace() {
-  if (running_.empty()) return place();
-  uint64_t finished = running_.front().finished;
-  for (size_t i = countTo(finished); i < entries_.size(); ++i) {
-    if (entries_[i].userChangesDepth <= running_.front().userChangesDepth) break;
-    finished = entries_[i].number;
-  }
-  return finished;
-}
-
-std::vector<OdDbStub*> ChangeLog::revertToFinished() {
-  std::vector<OdDbStub*> changed;
-  for (size_t i = running_.empty() ? entries_.size() : countTo(running_.front().finished); i < entries_.size(); ++i)
-    if (entries_[i].slot) changed.push_back(entries_[i].slot);
-  const int depth = userChangesDepth_;
-  for (const Running& command : running_ | std::views::reverse) {
-    userChangesDepth_ = command.userChangesDepth;
-    revertOwnChanges(countTo(command.finished));
-  }
-  userChangesDepth_ = depth;
-  return changed;
 }
 
 void ChangeLog::revertIncomplete(uint64_t from) {
@@ -559,7 +527,7 @@ void ChangeLog::undoToMark() {
   if (marks_.size() <= (outerMarks_.empty() ? 0 : outerMarks_.back())) return;
   const size_t mark = marks_.back();
   marks_.pop_back();
-  if (!revertOwnChanges(mark)) kvutPrintf(staysWithUsers);
+  revertOwnChanges(mark);
 }
 
 // ---- Transactions ----
@@ -577,7 +545,7 @@ void ChangeLog::endTransaction() {
 }
 
 void ChangeLog::abortTransaction(size_t start) {
-  if (!revertOwnChanges(start)) kvutPrintf(staysWithUsers);
+  revertOwnChanges(start);
   for (size_t& mark : marks_) mark = std::min(mark, entries_.size());
   endTransaction();
 }

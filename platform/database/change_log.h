@@ -86,11 +86,6 @@ class ChangeLog {
   }
   void markConsistent();
   void revertToConsistent();
-  void beginCommand() { running_.push_back({lastEntry(), userChangesDepth_}); }
-  void endCommand() { running_.pop_back(); }
-  void markFinished();
-  uint64_t finishedPlace();
-  std::vector<OdDbStub*> revertToFinished();  // returns what may have changed
   void revertIncomplete(uint64_t from);
   // Objects that undo and redo restored since the last call, with the index of the folder for their relative paths.
   using BroughtBack = std::unordered_map<const OdDbStub*, int>;
@@ -118,10 +113,6 @@ class ChangeLog {
   struct UndoneStep {
     Step step;
     std::vector<Entry> entries;  // last change first
-  };
-  struct Running {
-    uint64_t finished;  // newest entry that belongs to finished work
-    int userChangesDepth;
   };
   struct Touched {
     OdDbStub* slot;
@@ -152,7 +143,7 @@ class ChangeLog {
   void forget(std::vector<Entry> undone);
   void dropUndone();
   void revertTo(size_t to, std::vector<Entry>* undone);
-  bool revertOwnChanges(size_t to);
+  void revertOwnChanges(size_t to);
   bool userChangesDependOn(size_t from) const;
   void freeRetired();
 
@@ -174,7 +165,6 @@ class ChangeLog {
   std::unordered_map<const OdDbStub*, const OdDbObject*> before_;
   // Number of entries that before_ covers, and index of the first one.
   size_t beforeRead_ = 0, stepBegin_ = 0;
-  std::vector<Running> running_;  // commands, outermost first
   std::vector<Step> steps_;
   std::vector<size_t> marks_;
   std::vector<uint64_t> firstHandles_;  // next free handle at the beginning of each open step

@@ -13,22 +13,6 @@ bool isUndoable(const OdDbDatabase& drawing);  // whether changes are being reco
 // in a process that saves the user's work when the program hangs. An undo that was in progress is completed.
 void markConsistent(OdDbDatabase& drawing);
 void revertToConsistent(OdDbDatabase& drawing);
-// While a command waits for an answer, files are saved without what it has only begun: they hold the drawing as it was
-// when the command started or last called markFinished(), with the user's own changes since then. Commands that work in
-// rounds call it before each one.
-void markFinished();
-void revertToFinished(OdDbDatabase& drawing);            // in a process that saves the drawing
-uint64_t finishedPosition(const OdDbDatabase& drawing);  // the undoPosition() that it reverts to
-// Encloses a command.
-class UnfinishedChanges {
- public:
-  explicit UnfinishedChanges(OdDbDatabase* drawing);  // null: no effect
-  ~UnfinishedChanges();
-  UnfinishedChanges(const UnfinishedChanges&) = delete;
-
- private:
-  OdDbDatabase* drawing_;
-};
 // Reverts an incomplete change in the running program, when memory is exhausted. Goes back no further than
 // `from`, a value of undoPosition().
 void revertIncomplete(OdDbDatabase& drawing, uint64_t from);

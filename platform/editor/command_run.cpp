@@ -101,7 +101,6 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   const KvAxDocLock lock(session.document);
   if (transparent && database) beginUserChanges(*database);
   if (step) database->beginStep(command.flags & kNoUndoMarker ? nullptr : command.localName.c_str());
-  const UnfinishedChanges unfinished(step ? database : nullptr);
   const uint64_t start = step ? undoPosition(*database) : 0;
   // Also used for notifications before and after the command: if they fail, the next command must still be able to run.
   const auto callSafely = [&](const std::function<void()>& work) {
@@ -345,6 +344,8 @@ static void noteMacroEnd(EditorSession& session, bool isGivenUp = false) {
   session.stepsBeforeMacro.reset();
 }
 
+void (*onInputEnd)() = nullptr;
+
 bool runNextCommand() {
   EditorSession& current = session();
   if (!current.input.hasPasted()) userBreak = 0;  // it has ended the last command
@@ -364,7 +365,10 @@ bool runNextCommand() {
     if (!answer.isPoint())
       kvedPrompt(Text{0, L"\nThe rest of the pasted text was ignored because the command has ended."});
   } else if (answer.kind == Answer::kEscape) {
-    if (current.inputEnded) return false;
+    if (current.inputEnded) {
+      if (onInputEnd) onInputEnd();
+      return false;
+    }
     // An Esc in a macro only ends commands, since the macro may need the selection.
     if (!current.input.isInMacro()) {
       dropSelection(current);

@@ -91,6 +91,7 @@ void joinStepsOfMacros(bool join);  // true (default): all commands of a macro a
 // Runs one cycle of the command prompt in the current document: reads a name and runs the command; Enter repeats the
 // last one. Returns false at the end of input.
 bool runNextCommand();
+extern void (*onInputEnd)();  // called before that
 
 enum class CommandEnd { kEnded, kCancelled, kFailed, kRefused };
 CommandEnd runCommand(const OdEdCommand& command);

@@ -6,7 +6,6 @@
 #include "annotation/dimension_association.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -260,7 +259,6 @@ void GripJig::apply(bool copies) {
 
 void GripJig::run() {
   for (bool copies = false;;) {
-    markFinished();
     const OdString prompt = prompts[mode_];  // ends with what Enter does
     setDispPrompt(copies ? OdString(prompt.left(int(prompt.find(L" <"))) + L": ") : prompt);
     setKeywordList(L"Base Copy eXit");

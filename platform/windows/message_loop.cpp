@@ -9,6 +9,7 @@
 #include <mutex>
 #include <thread>
 
+#include "core/child_process.h"
 #include "core/result_text.h"
 #include "core/user_break.h"
 #include "windows/cwnd.h"
@@ -244,6 +245,7 @@ bool deliverOne() {
   if (!loop().queue.empty()) {
     Waiting next = loop().queue.front();
     loop().queue.pop_front();
+    if (next.held && isChildProcess()) return true;  // user input for the parent
     if (next.held)
       for (int key : {VK_SHIFT, VK_CONTROL, VK_MENU}) setKeyState(key, *next.held & modifierOf(key));
     if (next.typed) {
@@ -255,6 +257,7 @@ bool deliverOne() {
     route(next.message);
     return true;
   }
+  if (isChildProcess()) return false;
   bool hasPainted = true;
   runSafely([&] { hasPainted = paintInvalidWindow(); });
   return hasPainted || fireTimer() || hoverIsDue();
@@ -319,6 +322,7 @@ void pumpMessages(const std::function<bool()>& done, const std::function<bool()>
       if (screen()) wait(0);  // pick up new events
       continue;
     }
+    if (isChildProcess()) _exit(1);  // nothing would come
     wait(virtualTime ? -1 : timeToNext());
   }
 }

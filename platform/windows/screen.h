@@ -41,7 +41,7 @@ class Screen {
   virtual void storeCopied() = 0;  // call at program exit: hands the clipboard contents over to the desktop if possible
 };
 
-// Null until openScreen() has succeeded.
+// Null until openScreen() has succeeded, and in child processes, which must not use the connection of their parent.
 Screen* screen();
 extern void (*onScreenLost)();  // called when the connection is lost; the program exits after it has returned
 int screenScale();              // 1 without a screen

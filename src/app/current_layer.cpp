@@ -5,11 +5,13 @@
 #include "editor/document.h"
 
 UnlockedCurrentLayer::UnlockedCurrentLayer() {
-  OdDbDatabase* database = curDatabase();
-  const OdDbObjectId current = database ? database->clayer() : OdDbObjectId();
-  const auto layer = open<OdDbLayerTableRecord>(current);
-  if (!layer || !layer->isLocked()) return;
-  unlocked_.emplace(database, [current](bool isOn) {
-    if (const auto changed = open<OdDbLayerTableRecord>(current, OdDb::kForWrite)) changed->setIsLocked(!isOn);
-  });
+  const OdDbDatabase* database = curDatabase();
+  auto layer = open<OdDbLayerTableRecord>(database ? database->clayer() : OdDbObjectId());
+  if (!layer || !layer->isLocked() || layer.upgradeOpen() != eOk) return;
+  layer->setIsLocked(false);
+  layer_ = layer->objectId();
+}
+
+UnlockedCurrentLayer::~UnlockedCurrentLayer() {
+  if (auto layer = open<OdDbLayerTableRecord>(layer_, OdDb::kForWrite)) layer->setIsLocked(true);
 }

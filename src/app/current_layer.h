@@ -2,16 +2,15 @@
 //
 //   const UnlockedCurrentLayer unlocked;  // locks the layer again at the end of the scope
 #pragma once
-#include <optional>
-
-#include "database/unrecorded.h"
+#include "database/id.h"
 
 class UnlockedCurrentLayer {
  public:
   UnlockedCurrentLayer();
+  ~UnlockedCurrentLayer();
   UnlockedCurrentLayer(const UnlockedCurrentLayer&) = delete;
-  bool wasLocked() const { return unlocked_.has_value(); }
+  bool wasLocked() const { return !layer_.isNull(); }
 
  private:
-  std::optional<TemporaryChange> unlocked_;
+  OdDbObjectId layer_;  // null if the layer wasn't locked
 };

@@ -15,7 +15,6 @@
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
-#include "database/undoable_state.h"
 #include "drag/markers.h"
 #include "editor/color_prompt.h"
 #include "editor/command_stack.h"
@@ -494,7 +493,6 @@ HostStatus CKvSubAtteditCmd::editEach() {
                                    {L"Color", editColor}, {L"Colour", editColor},      {L"Clr", editColor}};
   for (OdDbObjectId id : selected_) {
     for (;;) {
-      markFinished();
       const auto attribute = open<OdDbAttribute>(id);
       if (!attribute) break;
       const OdDbText::HorizontalMode mode = attribute->horizontalMode();

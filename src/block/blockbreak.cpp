@@ -8,7 +8,6 @@
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/undoable_state.h"
 #include "editor/coordinates.h"
 #include "editor/pick_object.h"
 #include "editor/selection.h"
@@ -144,7 +143,6 @@ void CKvBlockbreakDlg::insertBlocks() {
   beginOwnStep();
   pick([&] {
     while (status == RTNORM) {
-      markFinished();
       OdGePoint3d point;
       kvedInitGet(0);
       status = ::askPoint(askPoint, point);
@@ -167,7 +165,6 @@ void CKvBlockbreakDlg::breakSelected() {
   beginOwnStep();
   pick([&] {
     for (;;) {
-      markFinished();
       SelectionSet selected;
       answer = pickSet({L":N:S:L-G-P", {}, {}, {{0, L"INSERT"}}}, {}, selected);
       if (answer != Picked::kObject) return RTNORM;

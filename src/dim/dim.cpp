@@ -2,7 +2,6 @@
 #include "app/dim_command.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "dim/variable_prompts.h"
 #include "editor/command_stack.h"
 #include "editor/output.h"
@@ -159,7 +158,6 @@ HostStatus DimensioningMode::handle(const OdString& answer) {
 
 HostStatus DimensioningMode::runDimMode() {
   for (;;) {
-    markFinished();
     OdString answer;
     kvedInitGet(kAnyText);
     HostStatus status = kvedGetKword(askCommand, answer);

@@ -11,7 +11,6 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
-#include "database/undoable_state.h"
 #include "dim/select_dimensions.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -210,7 +209,6 @@ int CKvDimBreakCmd::breakWithPicked(NestedPick pick) {
       if (addObjectBreak(id, path)) recompute(id);
       if (isBrokenBy(id, referenceTo(path)) && !changed.contains(id)) changed.append(id);
     }
-    markFinished();
     const Highlighted highlighted(isOne_ ? broken_ : SelectionSet());
     picked = pickNested({askNext, nothingSelected}, canBreak, pick);
   }

@@ -6,7 +6,6 @@
 #include "app/dim_command.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "dim/angle_sides.h"
 #include "dim/dimension_drag.h"
 #include "dim/extension_origins.h"
@@ -300,7 +299,6 @@ int DimensionChain::execute() {
   if (!(last && startFrom(last, nullptr)) && selectBase() != RTNORM) return RTNORM;
   const ChainTexts& texts = isBaseline_ ? baselineTexts : continueTexts;
   for (;;) {
-    markFinished();
     Next next = this->next();
     const bool isOrdinate = castTo<OdDbOrdinateDimension>(next.dimension.get());
     const OdString prompt = isDimMode() ? (isOrdinate ? texts.askOrdinateOnly : texts.askPointOnly)

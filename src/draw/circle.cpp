@@ -1,5 +1,4 @@
 #include "entities/circle.h"
-#include "database/undoable_state.h"
 #include "prompts/number_text.h"
 
 #include "app/command.h"
@@ -155,10 +154,8 @@ HostStatus CKvCircleCmd::drawFromCenter(const OdGePoint3d& center) {
 HostStatus CKvCircleCmd::drawMultiple() {
   HostStatus status = drawCircle(true);
   if (status == RTCAN) return RTCAN;
-  do {
-    markFinished();
-    status = drawCopy();
-  } while (status == RTNORM);
+  do status = drawCopy();
+  while (status == RTNORM);
   return status;
 }
 
@@ -181,7 +178,6 @@ HostStatus CKvCircleCmd::drawConcentric() {
   center = kvdbUcs2Wcs(center);
   beginUndoGroup();
   for (;;) {
-    markFinished();
     const bool mayUndo = undoMarkCount() > 0;
     double radius = 0;
     status = askRadiusAt(center, mayUndo, radius);

@@ -3,7 +3,6 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "drag/preview_entity.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
@@ -90,7 +89,6 @@ int CKvDonutCmd::execute() {
   while (jig.drag() == KvEdJig::kNormal) {
     const OdDbObjectId id = appendEntityToCurrentSpace(donut.polyline(jig.center()));
     if (id && shortVariable(L"PLINETYPE") == 0) convertTo2dPolyline(id);
-    markFinished();
   }
   return RTNORM;
 }

@@ -5,7 +5,6 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "draw/line_jigs.h"
 #include "draw/touching_line_jig.h"
 #include "editor/coordinates.h"
@@ -95,7 +94,6 @@ class LineCmd final : public RxCommand {
 HostStatus LineCmd::drawLines() {
   Next next = Next::kAsk;
   while (next == Next::kAsk) {
-    markFinished();
     if (again_) {
       next = dragTouchingLine(*std::exchange(again_, {}));
     } else {

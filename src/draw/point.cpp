@@ -5,7 +5,6 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/new_entity.h"
@@ -43,7 +42,6 @@ int PointCmd::execute() {
   showPointModes();
   bool multiple = false;
   for (;;) {
-    markFinished();
     if (multiple) {
       kvedInitGet(0);
     } else {

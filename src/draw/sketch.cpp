@@ -4,7 +4,6 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/new_entity.h"
@@ -367,7 +366,6 @@ void CKvSketchCmd::record() {
     ++objects;
   }
   strokes_.clear();
-  markFinished();
   if (!edges) return kvutPrintf(nothingRecorded);
   kind == 0 ? kvutPrintf(linesRecorded, edges) : kvutPrintf(polylinesRecorded, objects, edges);
 }

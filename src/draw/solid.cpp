@@ -4,7 +4,6 @@
 #include "app/command_services.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/jig.h"
@@ -92,7 +91,6 @@ int CKvSolidCmd::askCorners() {
     }
     if (corners_.size() < 4) continue;
     createSolid(corners_);
-    markFinished();
     corners_ = {corners_[2], corners_[3]};
   }
 }

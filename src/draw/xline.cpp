@@ -6,7 +6,6 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "draw/line_jigs.h"
 #include "draw/touching_line_jig.h"
 #include "editor/coordinates.h"
@@ -241,7 +240,6 @@ int CKvXlineCmd::execute() {
 
 HostStatus CKvXlineCmd::draw(CKvXLineJig& jig) {
   for (;;) {
-    markFinished();
     const int status = jig.drag();
     if (status == KvEdJig::kNull || status == KvEdJig::kCancel) return RTNORM;
     if (status != KvEdJig::kNormal) continue;
@@ -326,7 +324,6 @@ HostStatus CKvXlineCmd::offsetBy(double distance) {
     if (toSide.dotProduct(across) < 0) across.negate();
     auto line = newEntity<OdDbXline>(object.point + across * distance, object.direction);
     if (appendEntityToCurrentSpace(std::move(line)).isNull()) return RTERROR;
-    markFinished();
   }
   return RTNORM;
 }
@@ -338,7 +335,6 @@ HostStatus CKvXlineCmd::offsetThrough() {
     ThroughPointJig jig(object.direction);
     if (jig.drag() != KvEdJig::kNormal) return RTNORM;
     if (appendEntityToCurrentSpace(jig.xline()).isNull()) return RTERROR;
-    markFinished();
   }
   return RTNORM;
 }

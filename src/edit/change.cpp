@@ -3,7 +3,6 @@
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "edit/change_drags.h"
 #include "edit/change_properties.h"
 #include "edit/elevation.h"
@@ -77,7 +76,6 @@ HostStatus changeByPoint(const OdDbObjectIdArray& ids, const OdGePoint3d* point)
   if (!isUcsNormal(lmutads::getCurViewDirection())) kvutPrintf(viewIsTilted);
   int changed = 0;
   for (OdDbObjectId id : ids) {
-    markFinished();
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!entity) continue;
     if (auto* line = castTo<OdDbLine>(entity.get()); line && point) {

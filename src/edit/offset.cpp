@@ -6,7 +6,6 @@
 #include "database/database.h"
 #include "database/group.h"
 #include "database/styles/layer_record.h"
-#include "database/undoable_state.h"
 #include "edit/offset_side.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -126,7 +125,6 @@ int tarnOffsetCmd::execute() {
   beginUndoGroup();
   HostStatus status = askHowFar();
   while (status == RTNORM) {
-    markFinished();
     if (!id) status = askObject(id);
     if (status != RTNORM) break;
     if (canOffset(id)) {
@@ -201,7 +199,6 @@ tarnOffsetCmd::Outcome tarnOffsetCmd::offsetMultiple(const OdDbCurve& curve) {
   enum { kExitWord = 1, kUndo, kBoth };
   int made = 0;
   for (;;) {
-    markFinished();
     kvedInitGet(0, options);
     OdGePoint3d point;
     const HostStatus status = kvedGetPoint(nullptr, byPoint ? askNextThrough : askNextSide, point);

@@ -2,7 +2,6 @@
 
 #include "core/translation.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "edit/polyline_conversion.h"
 #include "edit/spline_to_polyline.h"
 #include "editor/coordinates.h"
@@ -255,7 +254,6 @@ OdString CKvPeditCmd::prompt(OdString& words) const {
 
 HostStatus CKvPeditCmd::run() {
   for (;;) {
-    markFinished();
     OdString words, option;
     if (ids_.isEmpty() || !ids_[0].isResident()) return RTNORM;
     const OdString question = prompt(words);

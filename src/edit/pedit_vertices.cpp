@@ -3,7 +3,6 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/follow_up.h"
-#include "database/undoable_state.h"
 #include "drag/markers.h"
 #include "edit/pedit.h"
 #include "edit/polyline_vertices.h"
@@ -90,7 +89,6 @@ HostStatus VertexWalk::run() {
     return RTNORM;
   }
   for (;;) {
-    markFinished();
     if (index_ >= verticesOf(id_).length()) return RTERROR;  // a break has removed it
     showMark();
     kvedInitGet(0, isSpatial_ ? spatialOptions : options);

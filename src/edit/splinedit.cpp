@@ -2,7 +2,6 @@
 
 #include "core/translation.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "edit/polyline_vertices.h"
 #include "edit/reverse.h"
 #include "edit/spline_to_polyline.h"
@@ -88,7 +87,6 @@ bool CKvSplineditCmd::isClosed() const {
 
 HostStatus CKvSplineditCmd::run() {
   for (;;) {
-    markFinished();
     const bool hasFitData = read()->hasFitData(), closed = isClosed();
     kvedInitGet(0, options[hasFitData][closed]);
     OdString word;

@@ -4,7 +4,6 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/group.h"
-#include "database/undoable_state.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -134,7 +133,6 @@ HostStatus CKvTrimAngleCmd::pick(const OdString& prompt, const OdString& keyword
 HostStatus CKvTrimAngleCmd::askCorner(bool repeating) {
   const Texts& say = texts();
   for (;;) {
-    markFinished();
     SelectionSet picked;
     OdString keyword;
     HostStatus status = pick(isForProgram_ ? say.askFirstForProgram : say.askFirst,

@@ -14,7 +14,6 @@
 #include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/styles/text_style.h"
-#include "database/undoable_state.h"
 #include "dim/new_dimension.h"
 #include "editor/document.h"
 #include "editor/new_entity.h"
@@ -145,7 +144,8 @@ int CKvAreaTableCmd::execute() {
     if (const HostStatus status = chooseTable(); status != RTNORM) return status;
   }
   beginUndoGroup();
-  while (settings_.pickMode == AreaTableSettings::kPoints ? askPoint() : askObject()) markFinished();
+  while (settings_.pickMode == AreaTableSettings::kPoints ? askPoint() : askObject()) {
+  }
   shown_.reset();
   if (isNewTable_ && records_.empty()) {
     if (const auto table = open<OdDbEntity>(table_.id(), OdDb::kForWrite)) table->erase();

@@ -8,7 +8,6 @@
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/styles/layer_record.h"
-#include "database/undoable_state.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -78,7 +77,6 @@ int CKvSubLayerCmd::execute() {
   kvedPromptF(currentIs, currentLayerName());
   HostStatus status = RTNORM;
   while (status != RTNONE && status != RTCAN) {
-    markFinished();
     const bool byColor = curDatabase()->plotStyleMode();
     kvedInitGet(0, byColor ? options : optionsWithStyles);
     OdString word;

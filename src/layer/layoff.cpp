@@ -2,7 +2,6 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
-#include "database/undoable_state.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/pick_object.h"
@@ -73,7 +72,6 @@ int CKvLayoffCmd::execute() {
              levels[nesting.get()]);
   HostStatus status = RTNORM;
   while (status == RTNORM) {
-    markFinished();
     OdString option;
     SelectionSet picked;
     const bool byPoint = nesting.get() != kOutermost;

@@ -4,7 +4,6 @@
 #include "core/profile.h"
 #include "database/block_record.h"
 #include "database/filer.h"
-#include "database/undoable_state.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "layer/layers.h"
@@ -79,7 +78,6 @@ HostStatus askSetting(const LayerToolSetting& setting, const Text& prompt, Keywo
 void pickObjectsForLayer(const LayerPicks& picks, const std::function<bool(OdDbObjectId)>& onObject,
                          const std::function<bool()>& onOption) {
   for (bool goOn = true; goOn;) {
-    markFinished();
     NestedPick object;
     const Picked picked = pickNested({picks.prompt, picks.missed, picks.options}, {}, object);
     if (picked == Picked::kObject) {

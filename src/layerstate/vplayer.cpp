@@ -7,7 +7,6 @@
 #include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_names.h"
-#include "database/undoable_state.h"
 #include "editor/color_prompt.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
@@ -137,7 +136,6 @@ int CKvVPLayerCmd::execute() {
   const bool inModel = curDatabase()->tilemode(), byColor = curDatabase()->plotStyleMode();
   bool changed = false;
   for (;;) {
-    markFinished();
     kvedInitGet(0, inModel ? modelOptions : options);
     OdString word;
     const HostStatus status = kvedGetKword(inModel ? askOptionInModel : byColor ? askOptionByColor : askOption, word);

@@ -44,9 +44,7 @@ class LeaderAnnotation {
   LeaderAttachment usualAttachment() const;
   HostStatus askOption();
   HostStatus writeText();
-  std::unique_ptr<OdDbMText> textOf(const OdString& contents) const;
   HostStatus addText(const OdString& contents);
-  HostStatus addLines(OdString contents);  // asks for more of them
   void moveToSide(OdDbFcf& tolerance) const;
 
   const OdDbObjectId leader_;

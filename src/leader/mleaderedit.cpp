@@ -4,7 +4,6 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
-#include "database/undoable_state.h"
 #include "drag/following_drag.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -182,7 +181,6 @@ HostStatus CKvMLeaderEditCmd::removeLines() {
 int CKvMLeaderEditCmd::execute() {
   if (const HostStatus status = select(); status != RTNORM) return status;
   for (;;) {
-    markFinished();
     HostStatus status = addLine();
     if (status == RTKWORD) {
       status = removeLines();

@@ -11,7 +11,6 @@
 #include "database/filer.h"
 #include "database/styles/linetype_file.h"
 #include "database/symbol_names.h"
-#include "database/undoable_state.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
@@ -133,7 +132,6 @@ int CKvSubLintTypeCmd::execute() {
   void (CKvSubLintTypeCmd::*const steps[])() = {&CKvSubLintTypeCmd::listFile, &CKvSubLintTypeCmd::load,
                                                 &CKvSubLintTypeCmd::set, &CKvSubLintTypeCmd::create};
   for (;;) {
-    markFinished();
     kvedInitGet(0, options);
     OdString word;
     if (const HostStatus status = kvedGetKword(askOption, word); status != RTNORM) return status;

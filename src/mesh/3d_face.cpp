@@ -2,7 +2,6 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "core/translation.h"
-#include "database/undoable_state.h"
 #include "editor/coordinates.h"
 #include "editor/new_entity.h"
 #include "entities/face.h"
@@ -26,7 +25,6 @@ class CKv3dFaceCmd final : public RxCommand {
 
 int CKv3dFaceCmd::execute() {
   for (;;) {
-    markFinished();
     const size_t given = corners_.size();
     OdGePoint3d point;
     kvedInitGet(given == 1 ? kNoEnter : 0, invisibleOption);

@@ -1,6 +1,5 @@
 // MLEDIT: the user selects a tool in a dialog, then applies it to any number of multilines.
 #include "app/command.h"
-#include "database/undoable_state.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -108,7 +107,6 @@ int CKvMleditCmd::execute() {
   const bool joins = tool <= int(Joint::kCorner);
   beginUndoGroup();
   for (bool again = false;; again = true) {
-    markFinished();
     Pick first, second;
     if (!pickLine(joins ? askFirst : askLine, !again ? nullptr : joins ? &askFirstOrUndo : &askLineOrUndo, first))
       break;

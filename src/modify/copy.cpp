@@ -4,7 +4,6 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
-#include "database/undoable_state.h"
 #include "drag/preview_entity.h"
 #include "drag/transform_jig.h"
 #include "edit/marks_on_curve.h"
@@ -246,7 +245,6 @@ void CKvCopyCmd::copyManyTimes(const OdGePoint3d& base) {
   xformJig jig;
   bool dragged = false;
   for (int copies = 0;;) {
-    markFinished();
     setUp(jig, copies ? askNextPoint : askSecondPointOrMethod);
     jig.setKeywords(copies ? nextOptions : methodOptions);
     if (dragged) jig.setFlag();

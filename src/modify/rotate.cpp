@@ -5,7 +5,6 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
-#include "database/undoable_state.h"
 #include "drag/common_jig.h"
 #include "drag/preview_entity.h"
 #include "editor/coordinates.h"
@@ -204,7 +203,6 @@ void CKvRotateCmd::rotate(double angle, bool copy) {
 void CKvRotateCmd::rotateMultiple() {
   PakEntity preview(selection_);
   for (int copies = 0;;) {
-    markFinished();
     rotateJig jig(preview, base_);
     jig.setKeywords(copies ? nextCopyOptions : firstCopyOptions);
     jig.setDispPrompt(copies ? askNextCopy : askFirstCopy);

@@ -13,7 +13,6 @@
 #include "database/styles/view_records.h"
 #include "database/symbol_names.h"
 #include "database/symbol_tables.h"
-#include "database/undoable_state.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -122,7 +121,6 @@ int CKvSolViewCmd::execute() {
   lmutads::setVar(L"CLAYER", OdString(viewportLayer));
   const int start = shortVariable(L"CVPORT");
   for (;;) {
-    markFinished();
     kvedInitGet(0, options);
     OdString word, name;
     if (kvedGetKword(askOption, word) != RTNORM || word == L"eXit" || word == L"X") return RTCAN;

@@ -4,7 +4,6 @@
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "editor/document.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
@@ -88,7 +87,6 @@ REGISTER_COMMAND(CKvImprintCmd);
 HostStatus imprintInto(OdDbObjectId target) {
   const Highlighted highlighted(OdDbObjectIdArray{target});
   for (bool erases = false;;) {
-    markFinished();
     OdDbObjectId id;
     if (const HostStatus status = pick(askObject, id); status != RTNORM) return status == RTNONE ? RTNORM : status;
     if (id == target || (shortVariable(L"PICKSTYLE") == 1 && areGrouped(id, target))) {

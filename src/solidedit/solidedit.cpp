@@ -6,7 +6,6 @@
 #include "database/database.h"
 #include "database/group.h"
 #include "database/styles/layer_record.h"
-#include "database/undoable_state.h"
 #include "editor/color_prompt.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -74,7 +73,6 @@ int CKvSolidEditCmd::execute() {
   beginUndoGroup();
   HostStatus status = RTNORM;
   while (status != RTCAN) {
-    markFinished();
     kvedPromptF(checking, shortVariable(L"SOLIDCHECK"));
     kvedInitGet(0, partOptions);
     OdString option;
@@ -102,7 +100,6 @@ HostStatus CKvSolidEditCmd::askMove(OdGeVector3d& by) {
 
 HostStatus CKvSolidEditCmd::editEdges() {
   for (;;) {
-    markFinished();
     kvedInitGet(0, edgeOptions);
     OdString option;
     const HostStatus status = kvedGetKword(askEdgeEdit, option);
@@ -200,7 +197,6 @@ HostStatus CKvSolidEditCmd::pickSolid(OdDbObjectId& id) {
 
 HostStatus CKvSolidEditCmd::editBody() {
   for (;;) {
-    markFinished();
     kvedInitGet(0, bodyOptions);
     OdString option;
     const HostStatus status = kvedGetKword(askBodyEdit, option);

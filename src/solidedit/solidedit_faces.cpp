@@ -7,7 +7,6 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/symbol_names.h"
-#include "database/undoable_state.h"
 #include "editor/coordinates.h"
 #include "editor/kept_point.h"
 #include "editor/pick_object.h"
@@ -182,7 +181,6 @@ bool isPathOutside(const std::vector<BodyCurve>& path, const OdGePlane& face) {
 
 HostStatus CKvSolidEditCmd::editFaces() {
   for (;;) {
-    markFinished();
     kvedInitGet(0, faceOptions);
     OdString option;
     const HostStatus status = kvedGetKword(askFaceEdit, option);

@@ -3,7 +3,6 @@
 #include "core/scoped_value.h"
 #include "core/translation.h"
 #include "database/database.h"
-#include "database/undoable_state.h"
 #include "datalink/cell_value.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -284,7 +283,6 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
       before = text;
     }
   }
-  markFinished();
   const CellInSight sight(id, row, column);
   CellFormat common;
   while (true) {

@@ -3,7 +3,6 @@
 #include "app/command.h"
 #include "controls/field_dialog.h"
 #include "database/filer.h"
-#include "database/undoable_state.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
@@ -109,7 +108,6 @@ int CKvEditTableCellCmd::execute() {
 
 HostStatus CKvEditTableCellCmd::changeCells() {
   while (true) {
-    markFinished();
     enum { kOperation = 1, kContent, kFormat, kStyle, kDatalink };
     int choice = 0;
     HostStatus status = ask(askMain, mainWords, choice);
@@ -189,7 +187,6 @@ HostStatus CKvEditTableCellCmd::operation() {
     kBorder
   };
   while (true) {
-    markFinished();
     int choice = 0;
     if (HostStatus status = ask(askOperation, operationWords, choice); status != RTNORM) return status;
     const int rows = bottom_ - top_ + 1, columns = right_ - left_ + 1;
@@ -306,7 +303,6 @@ HostStatus CKvEditTableCellCmd::merge() {
 HostStatus CKvEditTableCellCmd::content() {
   enum { kDatatype = 2, kLock, kUnlock, kManage };
   while (true) {
-    markFinished();
     int choice = 0;
     HostStatus status = ask(askContent, contentWords, choice);
     if (status != RTNORM) return status;
@@ -348,7 +344,6 @@ void CKvEditTableCellCmd::lock(int state, bool on) {
 HostStatus CKvEditTableCellCmd::format() {
   enum { kAlignment = 2, kBackground, kLock, kUnlock };
   while (true) {
-    markFinished();
     int choice = 0;
     HostStatus status = ask(askFormat, formatWords, choice);
     if (status != RTNORM) return status;

@@ -2,7 +2,6 @@
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "editor/object_snap.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
@@ -103,7 +102,6 @@ int CKvMatchCellCmd::execute() {
             table->cellState(source.row, source.column)};
   }
   while (true) {
-    markFinished();
     if (pickCell(askTarget, target) != RTNORM) {
       if (request) showTableToolbar(request->table, request->range);
       return RTNORM;

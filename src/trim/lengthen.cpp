@@ -4,7 +4,6 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
@@ -297,7 +296,6 @@ HostStatus CKvLengthenCmd::totalMode() {
 
 HostStatus CKvLengthenCmd::changeObjects(Method method, const Change& change) {
   for (;;) {
-    markFinished();
     SelectionSet picked;
     Picked answer;
     {

@@ -4,7 +4,6 @@
 
 #include "core/user_break.h"
 #include "core/variables.h"
-#include "database/undoable_state.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -128,7 +127,6 @@ void CKvTrimCmd::changeObjects(bool trims, bool withHelp) {
   WindowCorners corners;
   beginUndoGroup();
   while (!isOver_) {
-    markFinished();
     SelectionSet objects;
     HostStatus status;
     drawsFence_ = false;

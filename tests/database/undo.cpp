@@ -351,35 +351,6 @@ class Listener : public OdDbDatabaseReactor, public OdDbObjectReactor {
   OdString heard;
 };
 
-// What a file contains that is saved while a command runs another one.
-TEST(Undo, FilesHoldWhatACommandHasFinishedAndWhatTheUserDidMeanwhile) {
-  OdDbDatabase drawing;
-  setWorkingDatabase(&drawing);
-  const OdDbObjectId dot = addDot(drawing, 1);
-  {
-    const Step step(drawing, L"OUTER");
-    const UnfinishedChanges outer(&drawing);
-    moveDot(dot, 2);
-    markFinished();
-    moveDot(dot, 3);
-    addDot(drawing, 30);
-    beginUserChanges(drawing);
-    {
-      const Step transparent(drawing, L"'LAYER");
-      const UnfinishedChanges whole(&drawing);
-      addDot(drawing, 100);
-    }
-    endUserChanges(drawing);
-    const Step run(drawing, L"INNER");
-    const UnfinishedChanges inner(&drawing);
-    addDot(drawing, 40);
-    markFinished();  // for its caller it isn't
-    revertToFinished(drawing);
-    EXPECT_EQ(dotsOf(drawing), (Places{2, 100}));
-  }
-  setWorkingDatabase(nullptr);
-}
-
 // Ctrl+S while a command asks: its layers are unlocked only for itself.
 TEST(Undo, FilesLackWhatACommandChangesWhileItAsks) {
   OdDbDatabase drawing;

@@ -19,7 +19,7 @@
 #include "editor/command_run.h"
 #include "editor/document.h"
 #include "editor/session.h"
-#include "host/finished_only.h"
+#include "host/between_commands.h"
 #include "object_line.h"
 
 namespace {
@@ -49,11 +49,7 @@ std::string contentsOf(const OdDbDatabase& drawing) {
 std::string savedNow() {
   KvApDocument& document = *kvDocManagerPtr()->curDocument();
   const OdString path = joinPath(currentFolder(), L"saved at prompt.dwg");
-  {
-    markConsistent(*document.database());
-    const FinishedOnly finished(document);
-    if (savePacked(*document.database(), path) != eOk) return "can't be saved\n";
-  }
+  if (savePacked(*document.database(), path) != eOk) return "can't be saved\n";
   auto& read = *new OdDbDatabase(false);  // never deleted: the process ends
   return readDrawingFile(read, path) == eOk ? contentsOf(read) : "can't be read\n";
 }
@@ -162,7 +158,10 @@ class SavesAtPrompts {
     if (cancelled.isHere()) return void(cancelled_ = cancelled);
     const Contents after = cancelled.heard();
     const Twin saved;
-    if (saved.isHere()) saved.tell();
+    if (saved.isHere()) {
+      becomeChildProcess(mostSeconds);
+      return runBetweenCommands([saved]() -> int { saved.tell(); });
+    }
     const Contents now = saved.heard();
     if (!start_ && waiting_ && write(request_, "", 1) == 1) start_ = waiting_->heard();
     const Contents start = start_.value_or(after);
