@@ -310,10 +310,12 @@ HostStatus Paragraphs::askOptions(const UcsPoint& first) {
     const OdGePoint3d corner = first;
     if (status == RTNORM) {  // insertion point for the chosen attachment
       const int attachment = justification_->attachment - 1;
-      const OdGePoint3d low(std::min(corner.x, other.x), std::min(corner.y, other.y), corner.z);
-      width_ = std::abs(other.x - corner.x);
-      const double height = std::abs(other.y - corner.y);
-      place_ = low + OdGeVector3d(width_ * (attachment % 3) / 2, height * (2 - attachment / 3) / 2, 0);
+      const OdGeVector3d diagonal = other - corner, x(std::cos(writing_.rotation), std::sin(writing_.rotation), 0),
+                         y = OdGeVector3d::kZAxis.crossProduct(x);
+      const double across = diagonal.dotProduct(x), up = diagonal.dotProduct(y);
+      width_ = std::abs(across);
+      place_ = corner + x * (std::min(across, 0.0) + width_ * (attachment % 3) / 2) +
+               y * (std::min(up, 0.0) + std::abs(up) * (2 - attachment / 3) / 2);
       return RTNORM;
     }
     if (status != RTKWORD) return status;

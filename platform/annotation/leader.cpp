@@ -176,15 +176,17 @@ void OdDbLeader::completeLinks(OdDbDatabase* database) {
   }
 }
 
-// Keeps mirrored text above its line, as it would otherwise end up below.
-void OdDbLeader::keepTextAbove() {
-  const OdGePoint3d wanted = vertices_.empty() ? OdGePoint3d() : vertices_.back();
-  if (type_ != kMText || !dimtad() || evaluateLeader()) return;
-  const OdGeVector3d rise = wanted - vertices_.back(), up = normal_.crossProduct(horizontal_);
-  const double mirrored = textHeight_ + 2 * std::abs(dimgap()) * scale();
-  if (!rise.isEqualTo(up * mirrored, OdGeTol(mirrored * 1e-6, mirrored * 1e-6))) return;
-  const auto text = open<OdDbEntity>(annotation_, OdDb::kForWrite, kOpenOnLockedLayer);
-  if (text) text->transformBy(OdGeMatrix3d::translation(rise));
+// After both were mirrored: the readable text hangs from the end of the leader as before, and grows away from it.
+void OdDbLeader::hangText() {
+  const OdGePoint3d end = lastVertex();
+  if (evaluateLeader()) return;
+  const auto text = open<OdDbMText>(annotation_, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!text) return;
+  const int column = (text->attachment() - OdDbMText::kTopLeft) % 3, outward = hookIsCodirectional_ ? 0 : 2;
+  text->transformBy(OdGeMatrix3d::translation(end - lastVertex()));
+  if (column == 1 || column == outward) return;
+  text->setLocation(text->location() + text->direction() * (text->actualWidth() * (outward - column) / 2));
+  text->setAttachment(OdDbMText::AttachmentPoint(text->attachment() + outward - column));
 }
 
 // A copy of a leader without its annotation still refers to it, but isn't registered there, so it is detached.
@@ -194,7 +196,7 @@ void OdDbLeader::followUp() {
     annotation.close();
     const bool isMovedAlone = !std::exchange(hasToFollow_, false);
     const OdGePoint3d end = lastVertex();
-    if (std::exchange(isMirrored_, false) && !isMovedAlone) keepTextAbove();
+    if (std::exchange(isMirrored_, false) && !isMovedAlone) hangText();
     if (evaluateLeader() || !isMovedAlone) return;
     const OdGeVector3d moved = end - lastVertex();  // the user has moved it, so it stays there
     offset_ += moved;

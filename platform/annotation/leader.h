@@ -77,7 +77,7 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   AnnotationType shownType() const { return annotation_ && !annotation_.isResident() ? kNoAnnotation : type_; }
   double scale() const { return dimscale() > 0 ? dimscale() : 1; }
   double arrowSize() const { return hasArrow_ ? dimasz() * scale() : 0; }
-  void keepTextAbove();
+  void hangText();
   OdGeVector3d offsetAlong(const OdGeVector3d& x, const OdGeVector3d& y) const;
   OdGePoint3dArray fullPath() const;  // the vertices, plus the hook line and the line under the text
   OdDbEntityArray parts() const;

@@ -610,7 +610,10 @@ OdResult OdDbMLeader::subTransformBy(const OdGeMatrix3d& matrix) {
   planeX_ = newX;
   planeY_ = newNormal.crossProduct(newX);
   fitText();
-  if (image.reversed) attachLeaders();
+  if (image.reversed) {
+    if (!leaders_.empty()) moveContent(leaders_[0].landing + leaders_[0].direction * reach() - contentEnd(leaders_[0]));
+    attachLeaders();
+  }
   turnText();  // it may need to be turned upright again
   return eOk;
 }

@@ -12,8 +12,10 @@ static double readingAngle(const OdDbEntity& text, const OdGeVector3d& direction
 }
 
 bool isUpright(const OdDbEntity& text, const OdGeVector3d& direction, const OdGeVector3d& normal) {
+  // Nearly vertical texts, as along a surveyed wall, are read from the right.
+  constexpr double nearlyVertical = 5 * OdaPI / 180;
   const double angle = readingAngle(text, direction, normal);
-  return angle > 1e-9 - OdaPI2 && angle < 1e-9 + OdaPI2;
+  return angle > nearlyVertical - OdaPI2 && angle < nearlyVertical + OdaPI2;
 }
 
 MirroredText::MirroredText(const OdDbEntity& text, const OdGeMatrix3d& mirror, const OdGePoint3d& boxCenter,
@@ -26,12 +28,7 @@ MirroredText::MirroredText(const OdDbEntity& text, const OdGeMatrix3d& mirror, c
   normal = direction.normal().crossProduct(up.normal()).normal();
   if (normal.dotProduct(oldNormal) < 0) normal = -normal;
   direction.normalize();
-  // Nearly vertical texts, as along a surveyed wall, can be read from either side: these turn as little as possible.
-  constexpr double nearlyVertical = 5 * OdaPI / 180;
-  const bool isVertical = std::abs(std::abs(readingAngle(text, direction, normal)) - OdaPI2) < nearlyVertical;
-  if (isVertical ? direction.dotProduct(oldDirection) < 0
-                 : isUpright(text, direction, normal) != isUpright(text, oldDirection, oldNormal))
-    direction = -direction;
+  if (isUpright(text, direction, normal) != isUpright(text, oldDirection, oldNormal)) direction = -direction;
 }
 
 OdGePoint3d MirroredText::moved(const OdGePoint3d& point) const {

@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/named_tables.h"
+#include "database/styles/text_style.h"
 #include "entities/facts.h"
 #include "entities/mirrored_text.h"
 #include "entities/plane_image.h"
@@ -95,8 +96,10 @@ OdGiTextStyle OdDbText::drawnStyle() const {
 OdGeVector3d OdDbText::xDirection() const { return ecsDirection(rotation_, normal_); }
 
 void OdDbText::settle() const {
-  if (settled_) return;
+  const int styles = OdDbTextStyleTableRecord::revision();
+  if (settled_ && (isDefaultAlignment() || settledStyles_ == styles)) return;
   settled_ = true;
+  settledStyles_ = styles;
   if (height_ <= 0) height_ = textStyleOf(style_).textSize;  // may be missing in the file
   if (height_ <= 0 && database()) height_ = database()->textsize();
   TextShape shape = measureText(drawnStyle(), shownText());
@@ -187,10 +190,17 @@ OdResult OdDbText::subTransformBy(const OdGeMatrix3d& matrix) {
   return eOk;
 }
 
+OdGePoint3d OdDbText::middle() const {
+  settle();
+  if (horizontal_ == kMiddle) return alignment_;
+  const OdGePoint2d end = measureText(drawnStyle(), shownText()).end;
+  const double up = end.y != 0 ? end.y : mirroredInY_ ? -height_ : height_;
+  const OdGeVector3d x = xDirection();
+  return position_ + (x * end.x + normal_.crossProduct(x) * up) / 2;
+}
+
 void OdDbText::reflect(const OdGeMatrix3d& matrix) {
-  OdGePoint3dArray box;
-  getBoundingPoints(box);
-  MirroredText mirrored(*this, matrix, lerp(box[0], box[3], 0.5), xDirection(), normal_);
+  MirroredText mirrored(*this, matrix, middle(), xDirection(), normal_);
   position_ = mirrored.moved(position_);
   alignment_ = mirrored.moved(alignment_);
   thickness_ *= (matrix * normal_).dotProduct(mirrored.normal);

@@ -55,6 +55,9 @@ class OdDbText : public OdDbEntity {
   OdResult adjustAlignment(OdDbDatabase* database = nullptr);
   // Top left, top right, bottom left, bottom right.
   void getBoundingPoints(OdGePoint3dArray& corners) const;
+  // The centre of a box with the text's length and height. Unlike the bounding points it doesn't depend on the shapes of
+  // the letters, so texts in a row have theirs in a row, too.
+  OdGePoint3d middle() const;
   // The text style combined with this text's own height, width factor, oblique angle and mirroring.
   OdGiTextStyle drawnStyle() const;
 
@@ -98,6 +101,7 @@ class OdDbText : public OdDbEntity {
   VerticalMode vertical_ = kBaseline;
   bool mirroredInX_ = false, mirroredInY_ = false;
   mutable bool settled_ = true;
+  mutable int settledStyles_ = 0;  // revision of the text styles for which it was calculated
   // For aligned and fit text: the height or width factor from the file, and the one calculated here with a possibly
   // different font. The file's value is written back until the text is edited.
   struct {

@@ -64,20 +64,17 @@ bool hasPromptedAttributeDefinitions(const OdDbObjectIdArray& ids) {
       ids, [](OdDbObjectId id) { return isAsked(id) || std::ranges::any_of(attributeDefinitions(id), isAsked); });
 }
 
-// In a mirrored block a text can be readable in two directions. Keeps the one that it had before.
-static void readAsBefore(OdDbAttribute& attribute, const OdGeVector3d& direction) {
-  OdGePoint3dArray box;
-  attribute.getBoundingPoints(box);
-  if ((box[1] - box[0]).dotProduct(direction) >= 0) return;
-  attribute.transformBy(OdGeMatrix3d::rotation(OdaPI, attribute.normal(), lerp(box[0], box[3], 0.5)));
+// Mirroring keeps texts readable, so the block's transformation alone doesn't say which way an attribute reads.
+static void readAsBefore(OdDbAttribute& attribute, double rotation) {
+  if (std::cos(attribute.rotation() - rotation) < -1e-9)
+    attribute.transformBy(OdGeMatrix3d::rotation(OdaPI, attribute.normal(), attribute.middle()));
 }
 
 void fitToDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition,
                      const OdDbBlockReference& reference, const OdString& value) {
-  OdGePoint3dArray before;
-  if (attribute.objectId() && reference.blockTransform().det() < 0) attribute.getBoundingPoints(before);
+  const double before = attribute.rotation();
   attribute.setAttributeFromBlock(&definition, reference.blockTransform(), value);
-  if (!before.isEmpty()) readAsBefore(attribute, before[1] - before[0]);
+  if (attribute.objectId()) readAsBefore(attribute, before);
   const auto drawnAt = getObjectCurrentAnnotataiveScale(&definition);
   if (!drawnAt || getObjectIdAnnotative(reference.blockTableRecord())) return;
   auto wantedAt = getObjectCurrentAnnotataiveScale(&attribute);

@@ -9,6 +9,7 @@
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/objects_of_class.h"
+#include "database/styles/text_style.h"
 #include "entities/mtext.h"
 #include "geometry/plane.h"
 #include "graphics/text_shape.h"
@@ -24,11 +25,6 @@ double widthOf(const wchar_t* letters) {
   OdGiTextStyle style;
   style.textSize = 2;
   return measureText(style, letters).end.x;
-}
-OdGePoint3d middleOf(const OdDbText& text) {
-  OdGePoint3dArray box;
-  text.getBoundingPoints(box);
-  return lerp(box[0], box[3], 0.5);
 }
 }  // namespace
 
@@ -51,6 +47,19 @@ TEST(DbText, PositionFollowsTheAlignmentPoint) {
   }
 }
 
+// Also in attributes and blocks, which no regeneration reaches one by one.
+TEST(DbText, PositionFollowsTheFontOfTheStyle) {
+  OdDbDatabase drawing;
+  auto sample = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(text());
+  sample->setTextStyle(drawing.textstyle());
+  sample->setHorizontalMode(OdDbText::kRight);
+  sample->setAlignmentPoint(anchor);
+  const OdGePoint3d before = sample->position();
+  open<OdDbTextStyleTableRecord>(drawing.textstyle(), OdDb::kForWrite)->setFont(L"DejaVu Sans", false, false, 0, 0);
+  EXPECT_FALSE(sample->position().isEqualTo(before));
+  EXPECT_NEAR(sample->position().x, anchor.x - measureText(sample->drawnStyle(), L"Typo").end.x, 1e-9);
+}
+
 TEST(DbText, FitAndAlignedReachFromPointToPoint) {
   for (auto mode : {OdDbText::kFit, OdDbText::kAligned}) {
     auto sample = text();
@@ -68,9 +77,9 @@ TEST(DbText, StaysReadableWhenMirrored) {
     auto sample = text(L"Typo", 0.3);
     sample->setHorizontalMode(OdDbText::kRight);
     sample->setAlignmentPoint(anchor);
-    const OdGePoint3d middle = mirror * middleOf(*sample);
+    const OdGePoint3d middle = mirror * sample->middle();
     ASSERT_EQ(sample->transformBy(mirror), eOk);
-    EXPECT_TRUE(middleOf(*sample).isEqualTo(middle, OdGeTol(1e-9)));
+    EXPECT_TRUE(sample->middle().isEqualTo(middle, OdGeTol(1e-9)));
     EXPECT_TRUE(sample->normal() == OdGeVector3d::kZAxis);
     EXPECT_FALSE(sample->isMirroredInX());
     EXPECT_LT(std::abs(std::remainder(sample->rotation(), Oda2PI)), 1.6);
