@@ -23,7 +23,6 @@
 #include "geometry/nurbs3d.h"
 #include "geometry/tolerances.h"
 #include "graphics/draw.h"
-#include "graphics/text_heights.h"
 
 ODRX_DEFINE(OdDbMLeader, OdDbEntity, L"MULTILEADER", L"ACDB_MLEADER_CLASS", 1025)
 
@@ -625,7 +624,6 @@ void OdDbMLeader::resizeAnnotation(double factor) {
   if (leaders_.size() == 1 && look_.attachmentDirection == 0) alignText(sideOf(leaders_[0]));
   look_.scale = look_.factor() * factor;
   text_.setWidth(text_.width() * factor);
-  text_.setContents(withHeightsScaled(text_.contents(), factor));
   fitText();
   alignText(alignment);
   attachLeaders();

@@ -44,7 +44,12 @@ OdResult OdDbMText::setAttachment(AttachmentPoint attachment) {
 }
 OdResult OdDbMText::setWidth(double width) { return width >= 0 ? change(width_, width) : eInvalidInput; }
 OdResult OdDbMText::setHeight(double height) { return height >= 0 ? change(definedHeight_, height) : eInvalidInput; }
-OdResult OdDbMText::setTextHeight(double height) { return height > 0 ? change(textHeight_, height) : eInvalidInput; }
+OdResult OdDbMText::setTextHeight(double height) {
+  if (height <= 0) return eInvalidInput;
+  const double factor = textHeight_ > 0 ? height / textHeight_ : 1;
+  if (std::abs(factor - 1) > 1e-12) change(contents_, withHeightsScaled(contents_, factor));
+  return change(textHeight_, height);
+}
 OdResult OdDbMText::setTextStyle(OdDbObjectId id) { return change(style_, id); }
 OdResult OdDbMText::setFlowDirection(FlowDirection flow) { return change(flow_, flow); }
 OdResult OdDbMText::setLineSpacingStyle(LineSpacingStyle style) { return change(spacingStyle_, style); }
@@ -173,7 +178,6 @@ void OdDbMText::resizeAnnotation(double factor) {
   setTextHeight(textHeight_ * factor);
   setWidth(width_ * factor);
   setHeight(definedHeight_ * factor);
-  change(contents_, withHeightsScaled(contents_, factor));
   Columns columns = columns_;
   columns.width *= factor;
   columns.gutter *= factor;

@@ -56,7 +56,7 @@ class OdDbMText : public OdDbEntity {
   double height() const { return definedHeight_; }  // of the text box; 0: fits the text
   OdResult setHeight(double height);
   double textHeight() const { return textHeight_; }
-  OdResult setTextHeight(double height);
+  OdResult setTextHeight(double height);  // letters with a height of their own keep their proportion to it
   OdDbObjectId textStyle() const { return style_; }
   OdResult setTextStyle(OdDbObjectId id);
   FlowDirection flowDirection() const { return flow_; }
