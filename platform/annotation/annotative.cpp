@@ -445,21 +445,22 @@ OdResult OdDbObjectContextInterface::removeContext(OdDbObject* object, const OdD
 
 namespace {
 
-// Dimensions, leaders and tolerances all use dimension styles.
-template <class Entity, class Use>
-void withDimensionStyled(Entity& entity, Use use) {
-  if (auto* dimension = castTo<OdDbDimension>(&entity)) return use(*dimension);
-  if (auto* leader = castTo<OdDbLeader>(&entity)) return use(*leader);
-  if (auto* tolerance = castTo<OdDbFcf>(&entity)) use(*tolerance);
+// Sets the style, or its variant for the type of the object, with these values.
+OdResult setDimensionStyle(OdDbEntity& object, OdDbObjectId style, const OdDbDimStyleTableRecord* values = nullptr) {
+  auto* styled = dynamic_cast<DimensionStyleUser*>(&object);
+  const OdDbDatabase* drawing = style.database();
+  if (!styled || !drawing) return eNotApplicable;
+  const OdDbObjectId own = drawing->getDimstyleChildId(object.isA(), style);
+  if (const OdResult result = styled->setDimensionStyle(own)) return result;
+  return values ? styled->setDimstyleData(*values) : styled->setDimstyleData(own);
 }
+
 void matchDimensionStyle(const OdDbEntity& source, OdDbEntity& target) {
-  withDimensionStyled(source, [&](const auto& model) {
-    OdDbDimStyleTableRecord look;
-    model.getDimstyleData(look);
-    withDimensionStyled(target, [&](auto& changed) {
-      if (changed.setDimensionStyle(model.dimensionStyle()) == eOk) changed.setDimstyleData(look);
-    });
-  });
+  const auto* model = dynamic_cast<const DimensionStyleUser*>(&source);
+  if (!model || source.database() != target.database()) return;
+  OdDbDimStyleTableRecord look;
+  model->getDimstyleData(look);
+  setDimensionStyle(target, model->dimensionStyle(), &look);
 }
 
 // Copies the annotative property together with the other properties of texts, dimensions, multileaders and hatches.
@@ -470,12 +471,15 @@ class AnnotativeMatch final : public OdDbMatchProperties {
     if (!source || !target || source == target) return;
     const uint32_t look = lookOf(*target);
     if (!(flags & look) || lookOf(*source) != look) return;
-    // Dimensions copy the style themselves.
-    const bool areDimensions = castTo<OdDbDimension>(source) && castTo<OdDbDimension>(target);
-    if (look == kDimension && !areDimensions && source->database() == target->database())
-      matchDimensionStyle(*source, *target);
     const bool on = getObjectAnnotative(source);
     if (getObjectAnnotative(target) != on) query<OdDbAnnotativeObjectPE>(target)->setAnnotative(target, on);
+    const OdDbObjectId from = Scales(source).shown(), to = Scales(target).shown();
+    if (resizing(from, to) != 1) {  // the size on paper is what counts
+      const std::unique_ptr<OdDbEntity> model = cloneOf(*source);
+      takeOn(*model, from, to, {});
+      OdDbMatchProperties::copyProperties(model.get(), target, look);
+    }
+    if (look == kDimension) matchDimensionStyle(*source, *target);
   }
 
  private:
@@ -519,6 +523,12 @@ bool getObjectAnnotative(const OdDbObject* object) {
 bool getObjectIdAnnotative(OdDbObjectId id) {
   auto object = open<OdDbObject>(id);
   return object && getObjectAnnotative(object.get());
+}
+
+OdResult applyDimensionStyle(OdDbEntity& object, OdDbObjectId style) {
+  const bool isAnnotative = getObjectIdAnnotative(style);
+  if (auto* extension = query<OdDbAnnotativeObjectPE>(&object)) extension->setAnnotative(&object, isAnnotative);
+  return setDimensionStyle(object, style);
 }
 
 std::unique_ptr<OdDbAnnotationScale> getObjectCurrentAnnotataiveScale(const OdDbObject* object) {

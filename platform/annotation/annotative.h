@@ -62,6 +62,9 @@ OdDbAnnotationScale listedScale(OdDbDatabase& database, double factor);
 // objects that aren't annotative.
 double modelPerPaper(const OdDbDatabase& drawing);
 double modelPerPaper(const OdDbObject& object);
+// Chooses a dimension style, or its variant for this type of object, without overrides. The object becomes annotative
+// if the style is. Returns eNotApplicable for objects other than dimensions, leaders and tolerances.
+OdResult applyDimensionStyle(OdDbEntity& object, OdDbObjectId style);
 // Adds all annotation scales of the source to an annotative object.
 OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source);
 void removeScaleFromAll(OdDbDatabase& database, const OdDbAnnotationScale& scale);

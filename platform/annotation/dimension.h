@@ -99,7 +99,9 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
-  void matchProperties(const OdDbEntity& source, uint32_t flags) override;
+  using DimensionStyled::setDimstyleData;
+  void getDimstyleData(OdDbDimStyleTableRecord& record) const override;
+  OdResult setDimstyleData(const OdDbDimStyleTableRecord& record) override;
   void regenerate() override;
   void setAnnotationSize(double size);  // parts from the file already have it
   void copiedFrom(const OdDbObject& source) override;

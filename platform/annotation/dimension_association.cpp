@@ -9,6 +9,7 @@
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
 #include "annotation/reattach.h"
+#include "annotation/viewport_factor.h"
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "blocks/minsert_block.h"
@@ -259,32 +260,15 @@ OdGeVector3d OdDbDimAssoc::axisOfArc(bool wasBefore) const {
   return toWorld * (isBackwards ? -axis : axis);
 }
 
-// A dimension in paper space of objects seen through a viewport shows their true length, so its factor
-// depends on the viewport scale.
-void OdDbDimAssoc::followViewportScale(OdDbDimension& dimension) const {
-  if (!isTransSpatial_) return;
+OdDbObjectId OdDbDimAssoc::viewport() const {
   OdDbObjectId shownIn;
   for (const auto& reference : references_) {
-    if (!reference || reference->getIdPath().objectIds.length() < 2) continue;
+    if (!isTransSpatial_ || !reference || reference->getIdPath().objectIds.length() < 2) continue;
     const OdDbObjectId first = reference->getIdPath().objectIds[0];
-    if (shownIn && shownIn != first) return;
+    if (shownIn && shownIn != first) return {};
     shownIn = first;
   }
-  const auto viewport = open<OdDbViewport>(shownIn);
-  if (!viewport || viewport->customScale() <= 0) return;
-  const auto noted = [&](const wchar_t* application) {
-    const OdResBufList data = dimension.xData(application);
-    return data.empty() || data.back().type != 1040 ? 0 : data.back().real();
-  };
-  constexpr const wchar_t *ofViewport = L"ACAD_DIMASSOC_CALC_DIMLFAC", *inAll = L"ACAD_DIMASSOC_DIMLFAC";
-  const double before = noted(ofViewport), now = -1 / viewport->customScale(), factor = dimension.dimlfac();
-  const auto differ = [](double a, double b) { return std::abs(a - b) > 1e-9 * std::abs(a); };
-  // Keeps a factor that the user has changed since.
-  if (before == 0 || !differ(before, now) || differ(factor, noted(inAll))) return;
-  const double changed = factor * now / before;
-  dimension.setDimlfac(changed);
-  dimension.setXData({{1001, ofViewport}, {1040, now}});
-  dimension.setXData({{1001, inAll}, {1040, changed}});
+  return shownIn.objectClass() == OdDbViewport::desc() && shownIn.isResident() ? shownIn : OdDbObjectId();
 }
 
 // The origin of an ordinate dimension is moved with the view, like everything that the viewport shows.
@@ -366,7 +350,7 @@ void OdDbDimAssoc::followWith(OdDbLeader& leader) {
 }
 
 void OdDbDimAssoc::followWith(OdDbDimension& dimension) {
-  followViewportScale(dimension);
+  if (const auto shown = open<OdDbViewport>(viewport())) updateViewportFactor(dimension, -1 / shown->customScale());
   followViewportOrigin(dimension);
   for (int i = 0; i < 4; ++i) followTurn(i, dimension);
   if (auto* round = dynamic_cast<RoundDimension*>(&dimension); round && round->isExtended() && pointRef(1)) {

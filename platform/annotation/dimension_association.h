@@ -110,6 +110,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
   void setAssociativityFlag(int flag) { change(flag_, flag); }
   bool isTransSpatial() const { return isTransSpatial_; }
   void setTransSpatial(bool on) { change(isTransSpatial_, on); }
+  OdDbObjectId viewport() const;  // through which all points are measured; null if there is none
 
   const OdDbOsnapPointRef* pointRef(int index) const;         // index 0 to 3; null if that point isn't associative
   bool isAttached(const OdDbOsnapPointRef& reference) const;  // false if the annotation was copied without the object
@@ -140,7 +141,6 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
   template <class Reference, class Row>
   static void storedReference(Reference& reference, bool& startsFromLast, const Row& row);
   OdGeVector3d axisOfArc(bool wasBefore) const;
-  void followViewportScale(OdDbDimension& dimension) const;
   void followViewportOrigin(OdDbDimension& dimension) const;
   void followTurn(int index, const OdDbEntity& annotation);
   void followWith(OdDbLeader& leader);

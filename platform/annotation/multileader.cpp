@@ -632,7 +632,7 @@ void OdDbMLeader::resizeAnnotation(double factor) {
 void OdDbMLeader::matchProperties(const OdDbEntity& source, uint32_t flags) {
   OdDbEntity::matchProperties(source, flags);
   const auto* other = castTo<OdDbMLeader>(&source);
-  if (!other || !(flags & OdDbMatchProperties::kMLeader) || other->database() != database()) return;
+  if (!other || !(flags & OdDbMatchProperties::kMLeader) || other->style_.database() != style_.database()) return;
   assertWriteEnabled();
   const MLeaderLook before = look_;
   style_ = other->style_;

@@ -127,9 +127,7 @@ Row<T> styleRow() {
           [](T& object, const OdString& name) {
             const OdDbObjectId style =
                 object.database() ? namedObject(*object.database(), NameOf::kDimStyle, name, false) : OdDbObjectId();
-            if (!style) return eKeyNotFound;
-            if (OdResult result = object.setDimensionStyle(style)) return result;
-            return object.setDimstyleData(style);
+            return style ? applyDimensionStyle(object, style) : eKeyNotFound;
           }};
 }
 

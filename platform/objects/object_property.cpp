@@ -285,6 +285,8 @@ bool ObjectProperty::getValue(const OdDbObject* object, PropertyValue& value) co
 
 OdResult ObjectProperty::change(OdDbObject& object, const PropertyValue& value) const {
   if (!isEditable(object) || !access_.set) return eNotApplicable;
+  // The same value again must not become an override.
+  if (PropertyValue before; getValue(&object, before) && before == value) return eOk;
   const bool isOfRecord =
       kind_ == PropertyKind::kName || kind_ == PropertyKind::kLayer || kind_ == PropertyKind::kLinetype;
   const OdString* name = isOfRecord ? std::get_if<OdString>(&value) : nullptr;

@@ -5,6 +5,7 @@
 #include "annotation/linear_dimension.h"
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
+#include "annotation/viewport_factor.h"
 #include "app/registration.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -128,12 +129,7 @@ ViewportFactor computeDimLfacFromAssoc(OdDbObjectId dimension, const OdGePoint3d
   return findDimAssocPointRef(dimension, point, record) ? computeTransSpatialDimLfac({record}) : ViewportFactor();
 }
 
-ViewportFactor readDimAssocLfac(const OdDbDimension& dimension) {
-  for (const OdResBuf& item : dimension.xData(L"ACAD_DIMASSOC_CALC_DIMLFAC")) {
-    if (item.type == 1040) return item.real();
-  }
-  return {};
-}
+ViewportFactor readDimAssocLfac(const OdDbDimension& dimension) { return storedViewportFactor(dimension); }
 
 // Services for other modules.
 static bool recordPointRefOfModules(DimAssocPointRefs& records, int point, int, int) {

@@ -117,7 +117,8 @@ void CKvDimOverRideCmd::collect() {
 
 // Objects without dimension settings of their own keep the overrides in their extended data.
 void CKvDimOverRideCmd::apply(OdDbEntity& object, bool clears) const {
-  if (auto* styled = dynamic_cast<DimensionSettings*>(&object); styled && !clears) {
+  if (auto* styled = dynamic_cast<DimensionStyleUser*>(&object)) {
+    if (clears) styled->setDimstyleData(styled->dimensionStyle());
     for (const auto& [which, value] : overrides_.values) styled->setValue(which, value);
     return;
   }

@@ -33,12 +33,7 @@ constexpr Text close{48091, L"&Close"};
 // Also restores the style's values for dimensions that already use it. If the style has a variant for a type of
 // dimension, these get the variant.
 void applyStyle(const SelectionSet& selection, OdDbObjectId style) {
-  const OdDbDatabase* database = curDatabase();
-  forEachDimension(selection, [&](OdDbDimension& dimension) {
-    const OdDbObjectId own = database->getDimstyleChildId(dimension.isA(), style);
-    dimension.setDimensionStyle(own);
-    dimension.setDimstyleData(own);
-  });
+  forEachDimension(selection, [&](OdDbDimension& dimension) { applyDimensionStyle(dimension, style); });
 }
 
 class AiDimStyleOtherDlg final : public CKvUiDialog {

@@ -266,14 +266,6 @@ HostStatus CKvSubDimstyleCmd::variables() {
   }
 }
 
-// Keeps the length factor of dimensions that measure through a viewport.
-ViewportFactor factorOf(const OdDbDimension& dimension) {
-  for (int i = 0; const OdGePoint3d* point = dimension.associationPoint(i); ++i) {
-    if (const ViewportFactor factor = computeDimLfacFromAssoc(dimension.objectId(), *point)) return factor;
-  }
-  return readDimAssocLfac(dimension);
-}
-
 HostStatus CKvSubDimstyleCmd::apply() {
   RxSelectSet selection = RxSelectSet::editable();
   const OdResBufList filter{{-4, L"<NOT"}, {8, L"`*ADSK_CONSTRAINTS"}, {-4, L"NOT>"}};
@@ -282,18 +274,17 @@ HostStatus CKvSubDimstyleCmd::apply() {
   int others = 0;
   for (OdDbObjectId id : selection.ids()) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    if (auto* extension = query<OdDbAnnotativeObjectPE>(entity.get()); dynamic_cast<DimensionStyleUser*>(entity.get()))
+      extension->setAnnotative(entity.get(), isAnnotative);
     if (auto* dimension = castTo<OdDbDimension>(entity.get())) {
-      applyCurrentDimStyleToDimension(*dimension, factorOf(*dimension));
+      applyCurrentDimStyleToDimension(*dimension);
     } else if (auto* leader = castTo<OdDbLeader>(entity.get())) {
       applyCurrentDimStyleToLeader(*leader);
     } else if (auto* tolerance = castTo<OdDbFcf>(entity.get())) {
       applyCurrentDimStyleToFcf(*tolerance);
     } else {
       ++others;
-      continue;
     }
-    if (auto* extension = query<OdDbAnnotativeObjectPE>(entity.get()))
-      extension->setAnnotative(entity.get(), isAnnotative);
   }
   if (others) kvutPrintf(withoutStyle, others);
   return RTNORM;
