@@ -36,12 +36,19 @@ void ChangeLog::push(Entry entry) {
   entries_.push_back(std::move(entry));
 }
 
-void ChangeLog::markAsInFile() {
+void ChangeLog::markAsInFile(std::span<const uint64_t> except) {
   boundary();
-  database_->state().slots.forEach([](OdDbStub& slot) {
+  Slots& slots = database_->state().slots;
+  slots.forEach([](OdDbStub& slot) {
     slot.set(OdDbStub::kLeftFile, false);
     slot.set(OdDbStub::kAsInFile, slot.object != nullptr);
   });
+  for (uint64_t handle : except) {
+    OdDbStub* known = slots.find(handle);
+    OdDbStub* slot = known ? known : slots.make(handle);
+    slot->set(OdDbStub::kAsInFile, false);
+    if (!slot->object) slot->set(OdDbStub::kErased);
+  }
 }
 
 // Undo makes an object as in its file again, unless there were other changes. What the program does on its own, such as

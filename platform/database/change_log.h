@@ -3,6 +3,7 @@
 #pragma once
 #include <climits>
 #include <deque>
+#include <span>
 #include <unordered_map>
 #include <variant>
 
@@ -77,7 +78,8 @@ class ChangeLog {
     boundary();
     return lastEntry();
   }
-  void markAsInFile();  // all objects: the drawing has just been read
+  // The drawing has just been read. `except`: handles of objects that had changed, or been erased, in a recovered one.
+  void markAsInFile(std::span<const uint64_t> except = {});
   void findAsInFile();  // marks those again that the program changed on its own, but that are as they were
   void followFile(bool begin) { followsFile_ += begin ? 1 : -1; }  // use the RAII guard FollowsFromFile
   void dropIfLast(uint64_t from, uint64_t to) {  // discards the entries between two places, unless others followed

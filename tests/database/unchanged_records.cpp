@@ -170,6 +170,43 @@ TEST(UnchangedRecords, ChangedObjectsKeepOtherValues) {
   EXPECT_FALSE(isInFile(inUnits));
 }
 
+std::map<uint64_t, std::string> recordsOf(const std::string& file) {
+  const DwgFile known(file);
+  std::map<uint64_t, std::string> records;
+  for (uint32_t i = 0; i < known.count(); ++i) records[known.handleOf(i)] = known.recordOf(known.frameOf(i));
+  return records;
+}
+
+// A copy that the program makes for the case that it crashes has the file that the drawing came from.
+TEST(UnchangedRecords, GoBackFromRecoveredDrawings) {
+  for (const char* name : {"newer_kinds/plan", "newer_kinds/table", "foreign_objects/walls", "foreign_objects/proxy"}) {
+    const std::string path = std::string("tests/database/") + name + ".dwg";
+    OdDbDatabase drawing(false), recovered(false);
+    ASSERT_EQ(drawing.readDwgFile(fromUtf8(path)), eOk);
+    const auto version = OdDb::DwgVersion(drawing.originalFileVersion());
+    addLine(drawing, 9);
+    const auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId());
+    for (OdDbObjectId id : space->newIterator()) {
+      open<OdDbEntity>(id, OdDb::kForWrite)->erase();
+      break;
+    }
+    ASSERT_EQ(savePacked(drawing, fromUtf8(folder + "/copy")), eOk);
+    ASSERT_EQ(recovered.readDwgFile(fromUtf8(folder + "/copy")), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/f.dwg"), false, version), eOk);
+    ASSERT_EQ(recovered.saveAs(fromUtf8(folder + "/g.dwg"), false, version), eOk);
+    const auto before = recordsOf(read("f.dwg")), after = recordsOf(read("g.dwg"));
+    for (const auto& [handle, record] : before) {
+      const auto at = after.find(handle);
+      if (at == after.end())
+        ADD_FAILURE() << name << " lacks " << std::hex << handle;
+      else if (at->second != record)
+        ADD_FAILURE() << name << " has another " << std::hex << handle;
+    }
+    for (const auto& [handle, record] : after)
+      if (!before.contains(handle)) ADD_FAILURE() << name << " has also " << std::hex << handle;
+  }
+}
+
 // Old files have the names of dictionaries in capitals.
 TEST(UnchangedRecords, SettingsOfOldFilesStay) {
   uint64_t setting = 0;

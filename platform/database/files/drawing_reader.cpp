@@ -19,6 +19,7 @@
 #include "database/files/dxf_header.h"
 #include "database/files/foreign_groups.h"
 #include "database/files/groups_in_data.h"
+#include "database/files/original_file.h"
 #include "database/files/read_ahead.h"
 #include "database/files/repair_structure.h"
 #include "database/files/setting_text.h"
@@ -131,6 +132,7 @@ class DrawingReader {
   void addMissingLayout();
   void object();
   void thumbnail();
+  void originalFile();
   void applyHeader();
   void findNamesInHandles();
   void findHeaderStyles();
@@ -192,6 +194,11 @@ class DrawingReader {
   std::set<OdDbObjectId> sheets_;             // layouts whose first viewport was read
   std::unordered_set<OdDbObjectId> defined_;  // table records and blocks that the file defines
   bool hasModel_ = false;                     // the file contains a model space block
+  struct {
+    std::string contents;
+    DwgClassNames classes;
+    std::vector<uint64_t> changed;  // handles
+  } original_;                      // the file that a recovered drawing came from
   UnownedObjects unowned_;
   bool isEmpty_ = true;
   int lost_ = 0;  // number of objects that can't be preserved in any form
@@ -210,7 +217,10 @@ OdResult DrawingReader::read() {
     return eInvalidInput;
   }
   block_.close();
-  if (form_.isBits) database_.state().log.markAsInFile();
+  const bool hasOriginal = !original_.contents.empty() && !in_.isBroken();
+  if (hasOriginal)
+    knownFile(database_).original = std::make_shared<OriginalFile>(original_.contents, original_.classes);
+  if (form_.isBits || hasOriginal) database_.state().log.markAsInFile(original_.changed);
   database_.addMissingContainers();
   findOwners(database_, unowned_, leftOut_);
   findLayouts(database_, leftOut_);
@@ -276,6 +286,7 @@ void DrawingReader::stray() {
 }
 
 void DrawingReader::section(std::string_view name) {
+  if (name == "ORIGINAL" && !form_.isDxf) return forEachUntil("ENDSEC", [&] { originalFile(); });
   if (name == "HEADER") {
     header();
     forEachUntil("ENDSEC", [] {});
@@ -423,6 +434,14 @@ void DrawingReader::thumbnail() {
     if (group == 310) bitmap = filer_.rdBytes();
   }
   if (!bitmap.empty()) database_.setThumbnailBitmap(std::move(bitmap));
+}
+
+void DrawingReader::originalFile() {
+  for (const DxfItem& item : items_) {
+    if (isAt("CLASSES")) original_.classes.emplace(textOf(item));
+    if (isAt("PAGE") && item.kind == DxfItem::kBytes) original_.contents.append(item.text, item.length);
+    if (isAt("CHANGED") && item.kind == DxfItem::kHandle) original_.changed.push_back(uint64_t(item.integer));
+  }
 }
 
 // ---- Objects of any kind ----

@@ -444,9 +444,12 @@ class DwgFile::Sorter {
     });
     // In a damaged file objects may lie within each other, so that it would take forever.
     size_t left = 2 * file_.objectData_.size();
-    for (Facts& facts : facts_) {
-      if (facts.size > left) facts = {};
-      left -= facts.size;
+    for (size_t i = 0; i < facts_.size(); ++i) {
+      if (facts_[i].size > left) {
+        facts_[i] = {};
+        file_.objects_[i].at = file_.objectData_.size();
+      }
+      left -= facts_[i].size;
     }
   }
 

@@ -21,7 +21,7 @@ UnchangedDwg::UnchangedDwg(const OdDbDatabase& drawing, std::string file)
     : UnchangedRecords(drawing), contents_(std::move(file)), file_(contents_) {
   findStates(file_.count());
   findEdges();
-  findSettings(file_.header().namedObjects);
+  findSettings(file_.header().namedObjects, {file_.version(), codePageOfNumber(file_.codePage())});
 }
 
 template <class Visit>
@@ -59,24 +59,16 @@ void UnchangedDwg::findEdges() {
   }
 }
 
-std::map<std::string, uint64_t> UnchangedDwg::entriesOf(uint64_t dictionary) const {
-  std::map<std::string, uint64_t> entries;
-  const uint32_t object = find(dictionary);
-  if (object == none) return entries;
+void UnchangedDwg::readGroups(uint32_t object, const std::function<void(std::span<const DxfItem>)>& take) const {
   const DwgFrame frame = file_.frameOf(object);
   const DwgFileType& type = file_.typeOf(frame.type);
-  if (!frame.isWhole || !type.isReadable() || !type.type.ends_with("DICTIONARY")) return entries;
+  if (!frame.isWhole || !type.isReadable()) return;
   std::vector<DxfItem> items;
   GroupList groups(items);
   DwgSource source = file_.source(frame, groups);
   readDwgHead(file_, frame, source);
   type.read(source);
-  std::string name;
-  for (const DxfItem& item : items) {
-    if (item.group == 3) name = textOf(item);
-    if (item.kind == DxfItem::kHandle && !name.empty()) entries.emplace(std::exchange(name, {}), item.integer);
-  }
-  return entries;
+  take(items);
 }
 
 std::string_view UnchangedDwg::recordOf(uint32_t object) const {

@@ -25,7 +25,7 @@ class UnchangedDwg final : public UnchangedRecords {
   uint64_t ownerOf(uint32_t object) const override { return file_.ownerOf(file_.frameOf(object)); }
   std::string_view recordOf(uint32_t object) const override;
   bool isWhole(uint32_t object) const override;
-  std::map<std::string, uint64_t> entriesOf(uint64_t dictionary) const override;
+  void readGroups(uint32_t object, const std::function<void(std::span<const DxfItem>)>& take) const override;
 
   void findEdges();
   void linkNeighbours(std::span<const BufferedObject> objects, const DwgIndex& index);

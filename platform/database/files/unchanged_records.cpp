@@ -19,7 +19,7 @@ UnchangedRecords::State UnchangedRecords::stateOf(uint32_t object) const {
   const bool isObject = slot && slot->object;
   // Reading itself takes some objects apart, such as settings.
   const bool isSame = !isObject || slot->is(OdDbStub::kAsInFile);
-  const OdDbStub* erased = isObject ? slot : nullptr;  // itself, or what contains it
+  const OdDbStub* erased = slot;  // itself, or what contains it
   while (erased && !erased->is(OdDbStub::kErased | OdDbStub::kUnappended)) erased = erased->owner();
   if (erased && !erased->is(OdDbStub::kAsInFile)) return kGone;
   return isSame && !recordOf(object).empty() ? kSame : isObject ? kWritten : kGone;
@@ -30,13 +30,34 @@ uint64_t UnchangedRecords::edgeOf(uint64_t owner, std::string_view type) const {
   return at == edges_.end() ? 0 : at->second;
 }
 
-void UnchangedRecords::findSettings(uint64_t namedObjects) {
-  const auto lists = entriesOf(namedObjects);
+std::map<OdString, uint64_t> UnchangedRecords::entriesOf(uint64_t dictionary, const DxfText& text) const {
+  std::map<OdString, uint64_t> entries;
+  const uint32_t object = find(dictionary);
+  if (object == none) return entries;
+  readGroups(object, [&](std::span<const DxfItem> items) {
+    OdString name;
+    for (const DxfItem& item : items) {
+      if (item.group == 3) name = text.decode(textOf(item));
+      if (item.kind == DxfItem::kHandle && !name.empty()) entries.emplace(std::exchange(name, {}), item.integer);
+    }
+  });
+  return entries;
+}
+
+void UnchangedRecords::findSettings(uint64_t namedObjects, const DxfText& text) {
+  const auto lists = entriesOf(namedObjects, text);
   const auto at = std::ranges::find_if(  // old files have all names in capitals
-      lists, [](const auto& list) { return equalNoCase(fromUtf8(list.first), settingDictionaryName); });
+      lists, [](const auto& list) { return equalNoCase(list.first, settingDictionaryName); });
   if (at == lists.end()) return;
   settingDictionary_ = *at;
-  settings_ = entriesOf(at->second);
+  for (const auto& [name, handle] : entriesOf(at->second, text)) {
+    const uint32_t object = find(handle);
+    if (object == none) continue;
+    readGroups(object, [&](std::span<const DxfItem> items) {
+      const auto value = std::ranges::find(items, 1, &DxfItem::group);
+      if (value != items.end()) settings_.emplace(name, Setting{handle, text.decode(textOf(*value))});
+    });
+  }
 }
 
 void UnchangedRecords::change(uint64_t handle) {

@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "database/database.h"
+#include "database/files/dxf_format.h"
 #include "database/files/group_buffer.h"
 
 class UnchangedRecords {
@@ -21,8 +22,12 @@ class UnchangedRecords {
   // vertices and attributes; VX: records of viewports, and for 0 their table. 0 if there is none.
   uint64_t edgeOf(uint64_t owner, std::string_view type) const;
   // Settings that the file has as objects, by name. Reading takes them over and erases them.
-  const std::map<std::string, uint64_t>& settings() const { return settings_; }
-  const std::pair<std::string, uint64_t>& settingDictionary() const { return settingDictionary_; }
+  struct Setting {
+    uint64_t handle = 0;
+    OdString value;
+  };
+  const std::map<OdString, Setting>& settings() const { return settings_; }
+  const std::pair<OdString, uint64_t>& settingDictionary() const { return settingDictionary_; }
   void change(uint64_t handle);  // the object can't go back as it was
 
   // Only the beginning of most entities is listed (FileWriter::writeHead), as their records go back. If some can't
@@ -44,10 +49,11 @@ class UnchangedRecords {
   virtual uint64_t ownerOf(uint32_t object) const = 0;
   virtual std::string_view recordOf(uint32_t object) const = 0;  // empty if it is damaged
   virtual bool isWhole(uint32_t object) const = 0;               // whether all that it refers to is still there
-  virtual std::map<std::string, uint64_t> entriesOf(uint64_t dictionary) const = 0;
+  // Passes on the groups of an object, unless they can't be read.
+  virtual void readGroups(uint32_t object, const std::function<void(std::span<const DxfItem>)>& take) const = 0;
 
-  void findStates(size_t count);  // call this first
-  void findSettings(uint64_t namedObjects);
+  void findStates(size_t count);                                  // call this first
+  void findSettings(uint64_t namedObjects, const DxfText& text);  // `text`: the encoding of their groups
   void addEdge(uint64_t owner, std::string_view type, uint64_t handle) {
     edges_.emplace(std::pair(owner, type), handle);
   }
@@ -61,10 +67,11 @@ class UnchangedRecords {
  private:
   enum State : uint8_t { kGone, kWritten, kSame };
   State stateOf(uint32_t object) const;
+  std::map<OdString, uint64_t> entriesOf(uint64_t dictionary, const DxfText& text) const;
 
   std::vector<State> states_, firstStates_;  // of the file's objects; firstStates_: before anything is listed
   std::unordered_set<uint64_t> needFields_;
   std::map<std::pair<uint64_t, std::string_view>, uint64_t> edges_;
-  std::map<std::string, uint64_t> settings_;
-  std::pair<std::string, uint64_t> settingDictionary_;
+  std::map<OdString, Setting> settings_;
+  std::pair<OdString, uint64_t> settingDictionary_;
 };
