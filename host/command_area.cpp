@@ -408,6 +408,7 @@ BOOL CommandArea::Entry::PreTranslateMessage(MSG* message) {
   if ((key == VK_UP || key == VK_DOWN) && GetModify()) area_.suggestions_.follow();  // without waiting for the pause
   if (area_.suggestions_.takeKey(key)) return TRUE;
   if (key == VK_TAB && !tabbed && area_.dynamic_.goToOtherField()) return TRUE;
+  if (area_.dynamic_.joinsFields(key)) return TRUE;
   if (key == VK_TAB && tabbed) {
     *tabbed = GetKeyState(VK_SHIFT) < 0 ? kToPreviousText : kToNextText;
     answer();

@@ -146,15 +146,17 @@ OdString withoutOptions(OdString prompt) {
 
 OdString exactly(const OdGePoint3d& point) { return formatText(L"#%.17g,%.17g,%.17g", point.x, point.y, point.z); }
 
-// Stores the value of one part.
-void fill(PointQuestion::Fields& fields, const Typed& typed, const PointRules& rules, int part) {
-  if (!typed.isValue || !typed.separator || rules.gives != PointRules::kPoint) return;
+// Stores the value of one part. Returns false if it can't be read.
+bool fill(PointQuestion::Fields& fields, const Typed& typed, const PointRules& rules, int part) {
+  if (!typed.isValue || !typed.separator || rules.gives != PointRules::kPoint) return true;
   const Form form(rules, typed);
   const OdString& text = typed.parts[part];
   double value;
-  if (form.isPolar && part ? kvdbAngToF(text, -1, value) != RTNORM : !distanceFromText(text, value)) return;
+  if (text.empty()) return true;
+  if (form.isPolar && part ? kvdbAngToF(text, -1, value) != RTNORM : !distanceFromText(text, value)) return false;
   if (form.isPolar && form.isRelative) (part ? fields.angle : fields.length) = value;
   if (!form.isPolar) (part ? fields.y : fields.x) = value + (part ? form.origin.y : form.origin.x);
+  return true;
 }
 
 }  // namespace
@@ -206,6 +208,12 @@ bool DynamicInput::goToOtherField() {
   return true;
 }
 
+bool DynamicInput::joinsFields(int key) const {
+  const Typed typed(line_);
+  const int behind = key == VK_BACK ? typed.starts[1] : key == VK_DELETE ? typed.starts[1] - 1 : -1;
+  return isOn() && isByTab_ && typed.separator && typed.from == typed.to && typed.to == behind;
+}
+
 bool DynamicInput::changed() {
   PointQuestion* asked = question();
   const Typed typed(line_);
@@ -237,7 +245,8 @@ DynamicInput::Answer DynamicInput::answer() const {
     if (rules.base && !typed.prefix && Form(rules, typed).isRelative) answer.shown = answer.meant = L"@" + typed.text;
   } else if (typed.isValue && isByTab_) {
     PointQuestion::Fields fields;
-    for (int part : {0, 1}) fill(fields, typed, rules, part);
+    for (int part : {0, 1})
+      if (!fill(fields, typed, rules, part)) return answer;  // which the prompt rejects
     const ScopedValue whole(session().question->fields, fields);
     const OdGePoint3d point = underCursor(session(), rules);
     answer.meant = exactly(point);

@@ -30,7 +30,7 @@ static void bend(OdDbPolyline& polyline, int segment, const OdGePoint3d& middle)
 
 OdResult moveGrips(OdDbEntity& entity, const OdArray<int>& grips, const OdGeVector3d& offset) {
   const OdArray<OdGePoint3d> middles = middlesOfSegments(entity);
-  OdArray<int> vertices;
+  OdArray<int> vertices, arcs;
   const auto add = [&](int vertex) {
     if (!vertices.contains(vertex)) vertices.append(vertex);
   };
@@ -45,11 +45,13 @@ OdResult moveGrips(OdDbEntity& entity, const OdArray<int>& grips, const OdGeVect
     } else if (segment >= middles.length()) {
       return eInvalidIndex;
     } else if (polyline && polyline->getBulgeAt(segment, bulge) == eOk && bulge) {
-      bend(*polyline, segment, middles[segment] + offset);
+      arcs.append(segment);
     } else {
       add(segment);
       add((segment + 1) % points.length());
     }
   }
-  return vertices.isEmpty() ? eOk : entity.moveGripPointsAt(vertices, offset);
+  const OdResult result = vertices.isEmpty() ? eOk : entity.moveGripPointsAt(vertices, offset);
+  for (int segment : arcs) bend(*polyline, segment, middles[segment] + offset);
+  return result;
 }

@@ -151,9 +151,10 @@ void OdDbEllipse::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, b
 OdResult OdDbEllipse::getGripPoints(OdGePoint3dArray& points) const {
   points.append(center_);
   if (!isClosed()) points.append({pointAt(startParam_), pointAt(endParam_)});
+  constexpr double apart = 1e-9;  // grips in one place would be dragged together
   for (int quadrant = 0; quadrant < 4; ++quadrant) {
-    const double t = quadrant * OdaPI2;
-    if (isClosed() || startParam_ + reduceAngle(t - startParam_) <= endParam_) points.append(pointAt(t));
+    const double t = quadrant * OdaPI2, fromStart = reduceAngle(t - startParam_);
+    if (isClosed() || (fromStart > apart && startParam_ + fromStart < endParam_ - apart)) points.append(pointAt(t));
   }
   return eOk;
 }

@@ -38,10 +38,15 @@ bool runsOutwards(const PathSegment& segment, const Corner::End& end) {
   return segment.derivativeAt(segment.nearest(end.at, {}, true, true), 1).dotProduct(end.outwards) > 0;
 }
 
-// The remaining part of a polyline, starting at the corner.
-OdGiPolyline keptPart(OdGiPolyline shape, int segment, const Corner::End& end) {
-  if (std::exchange(shape.closed, false)) shape.vertices.push_back(shape.vertices.front());  // opened at its start
-  const bool isBehind = runsOutwards(segmentOf(shape, segment), end);
+// The remaining part of a polyline, starting at the corner. A closed one is opened where it crosses the other object.
+OdGiPolyline keptPart(OdGiPolyline shape, int segment, const Corner::End& end, const OdGePoint3d& crossing) {
+  const PathSegment picked = segmentOf(shape, segment);
+  const bool isBehind = runsOutwards(picked, end);
+  if (shape.closed) {
+    const double opening = segment + picked.nearest(crossing, {}, false, false);
+    shape = pieceOf(shape, opening, opening + segmentCount(shape));
+    segment = isBehind ? 0 : segmentCount(shape) - 1;
+  }
   if (isBehind) {
     segment = segmentCount(shape) - 1 - segment;
     reverse(shape);
@@ -76,12 +81,14 @@ bool mergeInto(const CornerObject& polyline, const Corner::End& own, const Corne
   auto stored = open<OdDbCurve>(polyline.id, OdDb::kForWrite);
   auto* target = dynamic_cast<PlanarPolyline*>(stored.get());
   if (!target) return false;
-  OdGiPolyline shape = keptPart(target->shape(), polyline.segment, own), more;
+  const std::optional<Corner> sharp = sharpCorner(polyline.leg, other.leg, normal);
+  const OdGePoint3d crossing = sharp ? sharp->ends[0].at : own.at;
+  OdGiPolyline shape = keptPart(target->shape(), polyline.segment, own, crossing), more;
   const bool isBehind = runsOutwards(segmentOf(target->shape(), polyline.segment), own);
   const double width = shape.vertices.front().startWidth;
   if (other.isPolyline()) {
     auto source = open<OdDbCurve>(other.id);
-    more = keptPart(dynamic_cast<const PlanarPolyline&>(*source).shape(), other.segment, its);
+    more = keptPart(dynamic_cast<const PlanarPolyline&>(*source).shape(), other.segment, its, crossing);
     movePlane(more, shape);
   } else {
     more = shape;

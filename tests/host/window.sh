@@ -12,8 +12,9 @@ looksAsKept || { echo "The copy still shows"; exit 1; }
 # Fields beside the crosshairs take length and angle; the command comes from the list of suggestions, also with the
 # right button.
 settle; xdotool key F12; type "lin"; sleep 0.6; xdotool key Down; settle; xdotool click 3; settle
-type "0,0 "; settle; type "30"; xdotool key Tab
-type "90"; xdotool key Return Return
+# Fields that can't be read are no answer, and Backspace stays in its field.
+type "0,0 "; settle; type "3o"; xdotool key Tab; type "90"; xdotool key Return; settle; type "30"; xdotool key Tab
+type "4"; xdotool key BackSpace BackSpace; type "90"; xdotool key Return Return
 settle; type "LINE 0,20,0 0,10,0  "  # the second point is relative, also with a Z coordinate
 settle; type "LINE 0,0 <90 30"; settle; click 700 300; xdotool key Return  # a click takes the field as it is
 settle; type "-ARRAY L  R 2 1 30"; settle; click 700 300; xdotool key F12  # or the number, where one is asked for
