@@ -3,6 +3,7 @@
 #include "database/database.h"
 #include "database/objects_of_class.h"
 #include "datalink/row_formats.h"
+#include "editor/output.h"
 #include "tables/cell_text.h"
 
 namespace {
@@ -133,8 +134,68 @@ CellRange makeRoomForLinkedRange(OdDbTable& table, const CellRange& old, int row
   return wanted;
 }
 
-CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, int columns) {
+// Adds the columns beside a list that the user has filled, such as remarks.
+static CellRange withCellsBeside(const OdDbTable& table, const CellRange& list) {
+  const auto isFilled = [&](int column) {
+    if (column < 0 || column >= table.numColumns()) return false;
+    bool hasContent = false, isFixed = false;
+    forEachCell({list.top, column, list.bottom, column}, [&](int row, int) {
+      hasContent |= !table.isEmpty(row, column);
+      isFixed |= table.isLinked(row, column) || table.isMerged(row, column);
+    });
+    return hasContent && !isFixed;
+  };
+  CellRange whole = list;
+  while (isFilled(whole.left - 1)) --whole.left;
+  while (isFilled(whole.right + 1)) ++whole.right;
+  return whole;
+}
+
+// Moves the cells beside a list to where its update puts their rows. Those whose row is gone come to stand below it.
+static void moveCellsBeside(OdDbTable& table, const CellRange& list, const CellRange& whole, int rows,
+                            const std::vector<int>& former) {
+  const int count = list.bottom - list.top + 1;
+  std::vector<int> places(size_t(count), -1);  // by old row
+  for (size_t i = 0; i < former.size(); ++i)
+    if (former[i] >= 0) places[size_t(former[i])] = int(i);
+  int end = rows, lost = 0;
+  const auto isBeside = [&](int column) { return !list.has(list.top, column); };
+  for (int row = 0; row < count; ++row) {
+    bool isFilled = false;
+    for (int column = whole.left; column <= whole.right; ++column)
+      isFilled |= isBeside(column) && !table.isEmpty(list.top + row, column);
+    if (places[size_t(row)] >= 0 || !isFilled) continue;
+    places[size_t(row)] = end++;
+    ++lost;
+  }
+  const int present = std::max(count, rows);
+  if (end > present) table.insertRows(list.top + present, end - present, list.top + present - 1);
+  table.moveInAllFormulas([&](int& top, int& left, int& bottom, int&, bool isRange) {
+    const int place = !isRange && whole.has(top, left) ? places[size_t(top - list.top)] : -1;
+    if (place >= 0) top = bottom = list.top + place;
+    return true;
+  });
+  for (int column = whole.left; column <= whole.right; ++column) {
+    if (!isBeside(column)) continue;
+    std::vector<std::pair<std::vector<TableContent>, CellFormat>> cells;
+    for (int row = list.top; row <= list.bottom; ++row) {
+      cells.emplace_back(table.contents(row, column), table.ownFormat(row, column));
+      table.setContents(row, column, {});
+    }
+    for (size_t row = 0; row < cells.size(); ++row) {
+      if (places[row] < 0) continue;
+      table.setOwnFormat(list.top + places[row], column, cells[row].second);
+      table.setContents(list.top + places[row], column, cells[row].first);
+    }
+  }
+  if (lost && table.objectId())
+    kvutPrintf(Text{0, L"\nRows that are no longer in the list: %d. The cells beside them are now below it."}, lost);
+}
+
+CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, int columns,
+                            const std::vector<int>& former) {
   const CellRange filled = sized(old, rows, columns);
+  const CellRange whole = former.empty() ? old : withCellsBeside(table, old);
   CellRange wanted = filled;
   const OdDbObjectId link = table.getDataLink(old.top, old.left);
   if (wanted.bottom > old.bottom) {
@@ -161,16 +222,18 @@ CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, in
   // Formulas that refer to a column down to the end of the list are adjusted to its new end. If the list is empty, they
   // refer to an empty row.
   const auto isToEnd = [&](int top, int left, int bottom, int right, bool isRange) {
-    return isRange && bottom == old.bottom && right <= old.right && (top < bottom || left == right);
+    return isRange && bottom == old.bottom && right <= whole.right && (top < bottom || left == right);
   };
   table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right, bool isRange) {
-    if (old.has(top, left) && isToEnd(top, left, bottom, right, isRange)) wanted.bottom = std::max(wanted.bottom, top);
+    if (whole.has(top, left) && isToEnd(top, left, bottom, right, isRange))
+      wanted.bottom = std::max(wanted.bottom, top);
     return true;
   });
   table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right, bool isRange) {
-    if (old.has(top, left) && isToEnd(top, left, bottom, right, isRange)) bottom = wanted.bottom;
+    if (whole.has(top, left) && isToEnd(top, left, bottom, right, isRange)) bottom = wanted.bottom;
     return true;
   });
+  if (!former.empty()) moveCellsBeside(table, old, whole, rows, former);
   unlockAndUnmergeCellRange(table, expandRangeToMergedCells(table, old));
   unlockAndUnmergeCellRange(table, expandRangeToMergedCells(table, wanted));
   if (table.isLinked(old.top, old.left)) table.removeDataLink(old.top, old.left);
@@ -198,10 +261,11 @@ void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh,
     refillLinkedRanges(*table, [&](const LinkedRange& linked) {
       if (linked.link != link) return;
       const RowFormats formats(*table, linked.range);
-      const CellRange range = resizeLinkedRange(*table, linked.range, rows, columns);
       const auto contents = [&](int row, int column) { return fresh.contents(row + 1, column); };
-      formats.restore(*table, sized(range, rows, columns),
-                      [&](int row, int column) { return plainText(contents(row, column)); });
+      const std::vector<int> former =
+          formats.formerRows(rows, columns, [&](int row, int column) { return plainText(contents(row, column)); });
+      const CellRange range = resizeLinkedRange(*table, linked.range, rows, columns, former);
+      formats.restore(*table, range, former);
       forEachCell(sized(range, rows, columns), [&](int row, int column) {
         table->setContents(row, column, contents(row - range.top, column - range.left));
         const CellFormat own = table->ownFormat(row, column);

@@ -22,8 +22,10 @@ void lockCellRange(OdDbTable& table, const CellRange& range);
 
 // Makes room for newly linked cells: the given rows and columns from the first cell of the range on.
 CellRange makeRoomForLinkedRange(OdDbTable& table, const CellRange& old, int rows, int columns);
-// Resizes a linked range, and removes rows and columns that become empty.
-CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, int columns);
+// Resizes a linked range, and removes rows and columns that become empty. The user's cells beside the list and formulas
+// that refer to single cells follow their rows: `former` has the old row of each new one, or is empty.
+CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, int columns,
+                            const std::vector<int>& former);
 // Fills all ranges of an extraction link from a newly extracted table. The title is not linked, so it is only replaced
 // on request.
 void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh, bool withTitle);

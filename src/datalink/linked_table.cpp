@@ -355,18 +355,19 @@ bool refreshTableRange(const DataLinkRecord& record, OdDbTable& table, const Cel
   const int rows = source.area.rows(), columns = source.area.columns();
   const auto filled = cloneOf(table);
   const RowFormats formats(table, range);
-  const CellRange target = resizeLinkedRange(*filled, range, rows, columns);
-  const auto textOf = [&](int row, int column) {
+  const std::vector<int> former = formats.formerRows(rows, columns, [&](int row, int column) {
     return visibleText(*source.sheet, source.area.top + row, source.area.left + column);
-  };
-  const bool hasFormats = !source.sheet->saysLooks() && formats.restore(*filled, target, textOf);
+  });
+  const CellRange target = resizeLinkedRange(*filled, range, rows, columns, former);
+  const bool hasFormats = !source.sheet->saysLooks() && !former.empty();
+  if (hasFormats) formats.restore(*filled, target, former);
   if (!fill(*filled, target, *source.sheet, source.area, hasFormats ? target : range)) return false;
   linkToSource(*filled, target, record.objectId, *source.sheet, source.area);
   const int lost = keepOwnCells(table, range, *filled, target, *source.sheet, source.area);
   if (lost) kvutPrintf(changedTwice, displayedPath(resolveDataLinkFilePath(record)), lost);
   filled->generateLayout();
-  if (isSameByItself(table, *filled)) return true;  // the drawing stays unchanged
-  resizeLinkedRange(table, range, rows, columns);   // for formulas in other tables
+  if (isSameByItself(table, *filled)) return true;         // the drawing stays unchanged
+  resizeLinkedRange(table, range, rows, columns, former);  // for formulas in other tables
   table.copyFrom(filled.get());
   return true;
 }

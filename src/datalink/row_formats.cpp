@@ -11,17 +11,22 @@ OdString comparableText(const OdString& text) {
   return numberFromCellText(text, number) ? formatText(L"%.9g", number) : text;
 }
 
-// Whether at most half of the cells differ, and only in numbers, such as the count of the objects.
+// Whether only numbers differ, such as the count of the objects. Rows without any other text must agree in half of
+// them.
 bool isChangedRow(const std::vector<OdString>& before, const std::vector<OdString>& now) {
   size_t same = 0;
+  bool hasName = false;
   double number;
   for (size_t i = 0; i < now.size(); ++i) {
-    if (before[i] == now[i])
+    const bool isNumber = numberFromCellText(now[i], number);
+    if (before[i] == now[i]) {
       ++same;
-    else if (!numberFromCellText(before[i], number) || !numberFromCellText(now[i], number))
+      hasName |= !isNumber && !now[i].empty();
+    } else if (!isNumber || !numberFromCellText(before[i], number)) {
       return false;
+    }
   }
-  return same > 0 && 2 * same >= now.size();
+  return hasName || (same > 0 && 2 * same >= now.size());
 }
 
 }  // namespace
@@ -43,22 +48,21 @@ RowFormats::RowFormats(const OdDbTable& table, const CellRange& range) {
   }
 }
 
-bool RowFormats::restore(OdDbTable& table, const CellRange& range,
-                         const std::function<OdString(int, int)>& textOf) const {
-  if (int(rows_[0].texts.size()) != range.right - range.left + 1) return false;
-  CellTexts before, now(size_t(range.bottom - range.top + 1));
+std::vector<int> RowFormats::formerRows(int rows, int columns, const std::function<OdString(int, int)>& textOf) const {
+  if (int(rows_[0].texts.size()) != columns) return {};
+  CellTexts before, now{size_t(rows)};
   for (const Row& row : rows_) before.push_back(row.texts);
-  for (size_t row = 0; row < now.size(); ++row) {
-    for (int column = 0; column <= range.right - range.left; ++column)
-      now[row].push_back(comparableText(textOf(int(row), column)));
-  }
-  const std::vector<int> former = formerRows(before, now, isChangedRow);
-  for (size_t row = 0; row < now.size(); ++row) {
+  for (int row = 0; row < rows; ++row)
+    for (int column = 0; column < columns; ++column) now[size_t(row)].push_back(comparableText(textOf(row, column)));
+  return ::formerRows(before, now, isChangedRow);
+}
+
+void RowFormats::restore(OdDbTable& table, const CellRange& range, const std::vector<int>& former) const {
+  for (size_t row = 0; row < former.size(); ++row) {
     const std::vector<Look>& looks = former[row] < 0 ? common_ : rows_[size_t(former[row])].looks;
     for (size_t i = 0; i < looks.size(); ++i) {
       table.setCellStyle(range.top + int(row), range.left + int(i), looks[i].style);
       table.setOwnFormat(range.top + int(row), range.left + int(i), looks[i].own);
     }
   }
-  return true;
 }

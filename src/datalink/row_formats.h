@@ -1,7 +1,8 @@
 // Keeps the formats of a linked range with their rows when an update inserts, removes or sorts rows.
 //
 //   const RowFormats formats(table, range);              // before the update
-//   formats.restore(table, now, textOf);                 // for the rows and texts that the range will have
+//   const auto former = formats.formerRows(rows, columns, textOf);
+//   formats.restore(table, resizeLinkedRange(table, range, rows, columns, former), former);
 #pragma once
 #include <functional>
 
@@ -10,9 +11,11 @@
 class RowFormats {
  public:
   RowFormats(const OdDbTable& table, const CellRange& range);
-  // `textOf` takes a row and a column, counted from the first cell of the range. New rows get only what all others have
-  // in common. False if the number of columns has changed: cells keep the formats of their places then.
-  bool restore(OdDbTable& table, const CellRange& range, const std::function<OdString(int, int)>& textOf) const;
+  // The old row of each row that the range will have; -1 for new ones. Empty if the number of columns has changed.
+  // `textOf` takes a row and a column, counted from the first cell of the range.
+  std::vector<int> formerRows(int rows, int columns, const std::function<OdString(int, int)>& textOf) const;
+  // New rows get only what all others have in common.
+  void restore(OdDbTable& table, const CellRange& range, const std::vector<int>& former) const;
 
  private:
   struct Look {

@@ -77,6 +77,23 @@ TEST_F(LinkedTables, StayAsTheyWereWhenEscEndsTheirUpdate) {
   EXPECT_EQ(cells(), "Name,Price;Bolt,12.5;Nut,3;");
 }
 
+TEST_F(LinkedTables, KeepWhatIsBesideTheirRows) {
+  {
+    const auto all = open<OdDbTable>(table, OdDb::kForWrite);
+    all->insertColumns(2, 2, 1);
+    all->insertRows(3, 1, 2);
+    all->setTextString(1, 2, L"ordered");
+    all->setField(2, 3, FieldText::fromNumbers(L"%<\\AcExpr (B3*2)>%", nullptr));
+    all->setField(3, 3, FieldText::fromNumbers(L"%<\\AcExpr (Sum(D1:D3)+D3)>%", nullptr));
+  }
+  fill({{L"Name", L"Price"}, {L"Cap", L"1"}, {L"Bolt", L"13"}, {L"Key", L"2"}, {L"Nut", L"4"}});
+  updateAll();
+  EXPECT_EQ(cells(), "Name,Price,,;Cap,1,,;Bolt,13,ordered,;Key,2,,;Nut,4,,8;,,,16;");
+  fill({{L"Name", L"Price"}, {L"Nut", L"4"}});
+  updateAll();
+  EXPECT_EQ(cells(), "Name,Price,,;Nut,4,,8;,,ordered,;,,,16;");
+}
+
 TEST_F(LinkedTables, OfferHiddenSheetsLast) {
   ArchiveWriter writer(file);
   writer.add(L"xl/workbook.xml",
