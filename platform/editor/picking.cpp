@@ -261,6 +261,15 @@ OdArray<ViewportObjects> objectsNearInViewports(const OdGePoint3d& wcs, double p
   return all;
 }
 
+OdDbObjectId viewportAround(const OdGePoint3d& wcs) {
+  OdDbObjectId id;
+  forEachViewportAt(wcs, [&](const OdDbViewport& viewport, const OdGsView&) {
+    id = viewport.objectId();
+    return false;
+  });
+  return id;
+}
+
 OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown) {
   const OdGePoint3d onSheet = kvdbUcs2Wcs(point);
   OdDbObjectId id;

@@ -37,6 +37,8 @@ struct ViewportObjects {
 };
 OdArray<ViewportObjects> objectsNearInViewports(const OdGePoint3d& wcs, double pixels);
 
+// The viewport of the sheet that contains this point (WCS), or null.
+OdDbObjectId viewportAround(const OdGePoint3d& wcs);
 // The viewport of the sheet that shows an object at this point, or null.
 OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown);
 

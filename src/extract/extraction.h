@@ -15,6 +15,7 @@
 #include "core/translation.h"
 #include "database/external_references.h"
 #include "database/id.h"
+#include "geometry/matrix.h"
 
 class OdDbDatabase;
 class OdDbTable;
@@ -47,11 +48,13 @@ struct ObjectTypeRecord {
   bool isListed = true;                   // false: hidden by a filter and not extracted
   OdString shownName() const { return isBlock ? name : translatedCaption(name); }
   bool isWanted() const { return checked && present && isListed; }
+  using Places = std::vector<OdGeMatrix3d>;
   struct Occurrence {
     int drawing;
     OdDbHandle handle;
-    int times = 1;  // number of insertions
-    auto operator<=>(const Occurrence&) const = default;
+    int times = 1;                           // number of insertions
+    std::shared_ptr<const Places> places{};  // one for each insertion; null if there are too many
+    auto order() const { return std::tuple(drawing, handle, times); }
   };
   std::vector<Occurrence> occurrences;
   std::vector<PropertyName> properties;  // sorted

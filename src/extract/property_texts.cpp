@@ -209,10 +209,23 @@ const PropertyReader::Lines& PropertyReader::linesOf(const OdDbEntity& object) {
   return lines_.emplace_back(kind, std::move(lines)).second;
 }
 
-void PropertyReader::read(const OdDbEntity& object, const std::function<void(size_t, const OdString&)>& take) {
+static bool isGeometry(const PropertyLine& line) {
+  constexpr PropertyKind kinds[] = {PropertyKind::kNumber,        PropertyKind::kDistance, PropertyKind::kArea,
+                                    PropertyKind::kAngle,         PropertyKind::kPoint,    PropertyKind::kVector,
+                                    PropertyKind::kIncludedAngle, PropertyKind::kVertices};
+  return std::ranges::find(kinds, line.kind) != std::end(kinds) || line.isPart();
+}
+
+bool PropertyReader::readsGeometry(const OdDbEntity& object) {
+  return std::ranges::any_of(linesOf(object), [](const auto& one) { return isGeometry(one.second); });
+}
+
+void PropertyReader::read(const OdDbEntity& object, bool isWantedGeometry,
+                          const std::function<void(size_t, const OdString&)>& take) {
   const ObjectProperty* asked = nullptr;  // a point is read once for X, Y and Z
   PropertyValue whole;
   for (const auto& [i, line] : linesOf(object)) {
+    if (isGeometry(line) != isWantedGeometry) continue;
     PropertyValue value;
     if (!line.isPart() || !line.own || line.own->kind() == PropertyKind::kVertices) {
       if (line.read(&object, value)) take(i, textOf(line, value));
@@ -222,6 +235,12 @@ void PropertyReader::read(const OdDbEntity& object, const std::function<void(siz
     const auto* point = std::get_if<OdGePoint3d>(&whole);
     if (point) take(i, textOf(line, line.element == 0 ? point->x : line.element == 1 ? point->y : point->z));
   }
+}
+
+void PropertyReader::read(const OdDbEntity& object, const OdDbEntity* placed,
+                          const std::function<void(size_t, const OdString&)>& take) {
+  read(object, false, take);
+  if (placed) read(*placed, true, take);
   const OdDbBlockReference* const reference = tags_.empty() ? nullptr : referenceOf(object);
   if (!reference) return;
   forEachAttribute(*reference, [&](const OdString& tag, const OdString& text) {

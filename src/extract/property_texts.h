@@ -14,13 +14,18 @@ void addPropertyNames(const OdDbEntity& object, std::vector<PropertyName>& names
 class PropertyReader {
  public:
   PropertyReader(const std::vector<PropertyName>& wanted, const OdDbDatabase& drawing, const OdString& path);
-  // Calls take with the index of the wanted property. Only the first text for each index counts.
-  void read(const OdDbEntity& object, const std::function<void(size_t, const OdString&)>& take);
+  // Whether wanted properties depend on where the object is: coordinates, lengths, angles.
+  bool readsGeometry(const OdDbEntity& object);
+  // Calls take with the index of the wanted property. Only the first text for each index counts. `placed` is a copy of
+  // the object as its block shows it, or the object itself; without it, geometry is left out.
+  void read(const OdDbEntity& object, const OdDbEntity* placed,
+            const std::function<void(size_t, const OdString&)>& take);
   const std::vector<std::pair<size_t, OdString>>& ofDrawing() const { return ofDrawing_; }  // properties of the drawing
 
  private:
   using Lines = std::vector<std::pair<size_t, PropertyLine>>;  // with the index of the wanted property
   const Lines& linesOf(const OdDbEntity& object);
+  void read(const OdDbEntity& object, bool isGeometry, const std::function<void(size_t, const OdString&)>& take);
 
   const std::vector<PropertyName>& wanted_;
   std::vector<std::pair<ObjectKind, Lines>> lines_;

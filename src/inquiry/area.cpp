@@ -162,6 +162,7 @@ class AreaRun {
   bool hasTotal_ = false;
   MeasuredShapes shapes_;
   OdDbObjectIdArray highlighted_;
+  SnappedPlace place_;  // of the polygon that is measured
 };
 
 HostStatus AreaRun::run() {
@@ -203,7 +204,9 @@ HostStatus AreaRun::measurePolygon(const OdGePoint3d& first) {
   CKvAreaPLineJig jig(first, mode_);
   HostStatus status = jig.run();
   if (status != RTNORM) return status;
+  place_ = jig.place();
   status = measure(jig.polylineId());
+  reportModelUnits(std::exchange(place_, {}));
   if (auto polygon = open<OdDbEntity>(jig.polylineId(), OdDb::kForWrite, kOpenOnLockedLayer)) {
     if (mode_ != Mode::kPlain) shapes_.keep(*polygon);
     polygon->erase();
@@ -238,26 +241,30 @@ HostStatus AreaRun::measureObjects() {
 
 HostStatus AreaRun::measure(OdDbObjectId id, bool again) {
   const auto entity = open<OdDbEntity>(id);
-  std::optional<Measured> found = entity ? measureEntity(*entity, isVolume()) : std::nullopt;
-  if (!found) return RTERROR;
+  const std::optional<Measured> drawn = entity ? measureEntity(*entity, isVolume()) : std::nullopt;
+  if (!drawn) return RTERROR;
+  Measured found = *drawn;
+  const double factor = place_.modelFactor();
+  found.area *= factor * factor;
+  found.perimeter *= factor;
   if (!highlighted_.contains(id)) {
     kvedRedraw(id, kHighlightEntity);
     highlighted_.append(id);
   }
-  if (isVolume() && !found->isVolume) {
-    if (again) found->area = lastVolume_;
-    if (HostStatus status = again ? RTNORM : askVolume(*found); status != RTNORM) return status;
+  if (isVolume() && !found.isVolume) {
+    if (again) found.area = lastVolume_;
+    if (HostStatus status = again ? RTNORM : askVolume(found); status != RTNORM) return status;
   }
   if (!again)
-    total_ = mode_ == Mode::kPlain ? found->area : total_ + (mode_ == Mode::kAdding ? found->area : -found->area);
+    total_ = mode_ == Mode::kPlain ? found.area : total_ + (mode_ == Mode::kAdding ? found.area : -found.area);
   if (!isVolume()) {
-    lmutads::setVar(L"PERIMETER", found->perimeter, true);
+    lmutads::setVar(L"PERIMETER", found.perimeter, true);
     lmutads::setVar(L"AREA", total_, true);
   }
-  report(*found);
+  report(found);
   if (!isVolume() && !isQuiet()) {
-    if (!found->isOpen) warnOfOverlaps(*entity, found->area);
-    printPlanArea(*entity, *found);
+    if (!found.isOpen) warnOfOverlaps(*entity, drawn->area);
+    printPlanArea(*entity, *drawn);
   }
   if (mode_ == Mode::kPlain) return RTNORM;
   reportTotal();

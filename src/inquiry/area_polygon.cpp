@@ -23,6 +23,7 @@ constexpr Keywords arcOrCloseWords{L"Angle ARc CEnter CLose Direction dummy Line
 }  // namespace
 
 CKvAreaPLineJig::CKvAreaPLineJig(const OdGePoint3d& first, Mode mode) : first_(first) {
+  place_.take();
   if (mode == kAdding) {
     previewColor_ = 3;
     modeText_ = addMode;
@@ -56,7 +57,13 @@ void CKvAreaPLineJig::prepareArcStep() {
   prepare(mayClose ? askArcEndOrClose : askArcEnd, mayClose ? arcOrCloseWords : arcWords, kPoint, true, 0xE202);
 }
 
+HostStatus CKvAreaPLineJig::appendArcVertex() {
+  place_.take();
+  return CKvEdPLineJig::appendArcVertex();
+}
+
 HostStatus CKvAreaPLineJig::appendLineVertex() {
+  place_.take();
   if (std::abs(kvdbWcs2Ucs(currentPoint_).z - first_.z) <= pointToleranceAt(currentPoint_))
     return CKvEdPLineJig::appendLineVertex();
   refuse(notCoplanar);

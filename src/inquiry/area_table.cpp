@@ -190,21 +190,18 @@ bool CKvAreaTableCmd::askPoint() {
   if (status == RTKWORD) return obey(chosenKeyword(pointOptions));
   if (status != RTNORM) return status != RTNONE && status != RTCAN;
   OdDbObjectIdArray loopObjects;
-  const auto found = regionsAround(point, &loopObjects);  // includes islands
+  const auto found = regionAround(point, noBoundary, &loopObjects);
   double area = 0;
-  if (found.isEmpty() || found.first()->getArea(area) != eOk) {
-    refuse(noBoundary);
-    return true;
-  }
-  shown_.emplace().show(*found.first(), MeasuredShapes::kAdded);
-  const Place place{centroidOf(*found.first()), area, true};
+  if (!found || found->getArea(area) != eOk) return true;
+  shown_.emplace().show(*found, MeasuredShapes::kAdded);
+  const Place place{centroidOf(*found), area, true};
   const auto isOutline = [&](OdDbObjectId id) {
     const auto entity = open<OdDbEntity>(id);
     double whole = 0;
     return entity && isMeasurable(*entity, whole) && place.isSame({centroidOf(*entity), whole, false});
   };
   const auto outline = std::ranges::find_if(loopObjects, isOutline);
-  outline == loopObjects.end() ? record(*found.first(), area) : record(*open<OdDbEntity>(*outline), area);
+  outline == loopObjects.end() ? record(*found, area) : record(*open<OdDbEntity>(*outline), area);
   return true;
 }
 

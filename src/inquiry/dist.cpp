@@ -12,10 +12,10 @@
 #include "editor/coordinates.h"
 #include "editor/kept_point.h"
 #include "editor/refusal.h"
-#include "editor/snap.h"
 #include "entities/line.h"
 #include "geometry/measure.h"
 #include "inquiry/path_arc_jig.h"
+#include "inquiry/snapped_place.h"
 #include "prompts/prompts.h"
 #include "prompts/quiet.h"
 
@@ -90,7 +90,8 @@ constexpr int flatPointControls = KvEdJig::kBaseElevation | KvEdJig::kKeepLastPo
 // A measured path of lines and arcs, shown in the drawing until the command ends.
 class MeasuredPath {
  public:
-  explicit MeasuredPath(const OdGePoint3d& start) : start_(start), direction_(realVariable(L"LASTANGLE")) {}
+  MeasuredPath(const OdGePoint3d& start, const SnappedPlace& place)
+      : start_(start), place_(place), direction_(realVariable(L"LASTANGLE")) {}
   ~MeasuredPath() { eraseFrom(0); }
   MeasuredPath(const MeasuredPath&) = delete;
 
@@ -129,6 +130,7 @@ class MeasuredPath {
   void report() const;
 
   const OdGePoint3d start_;
+  SnappedPlace place_;  // of all points
   std::vector<Segment> segments_;
   bool arcMode_ = false;
   UcsAngle direction_;  // at the end of the path
@@ -304,12 +306,14 @@ void MeasuredPath::secondPointOption() {
 void MeasuredPath::addLine(const OdGePoint3d& end) {
   const OdGePoint3d from = last();
   if (from.isEqualTo(end)) return;
+  place_.take();
   const double direction = kvutAngle(kvdbWcs2Ucs(from), kvdbWcs2Ucs(end));
   add({end, from.distanceTo(end), direction, false, {}}, std::make_unique<OdDbLine>(from, end));
 }
 
 void MeasuredPath::addArc(const PathArcJig& arc) {
   if (arc.isArc()) {
+    place_.take();
     const double length = arcLength(last().distanceTo(arc.endPoint()), arc.sweep());
     const double chord = kvutAngle(kvdbWcs2Ucs(last()), kvdbWcs2Ucs(arc.endPoint()));
     add({arc.endPoint(), length, reduceAngle(chord + arc.sweep() / 2), true, {}}, cloneOf(arc.arc()));
@@ -347,14 +351,14 @@ void MeasuredPath::eraseFrom(size_t first) {
 double MeasuredPath::length() const {
   double sum = 0;
   for (const Segment& segment : segments_) sum += segment.length;
-  return sum;
+  return sum * place_.modelFactor();
 }
 
 // Length of the segment back to the first point: after an arc a tangent arc, otherwise a line.
 double MeasuredPath::closingLength() const {
-  const double chord = last().distanceTo(start_);
-  if (segments_.empty() || !segments_.back().isArc) return chord;
-  return arcLength(chord, sweepAlongTangent(direction_, kvdbWcs2Ucs(last()), kvdbWcs2Ucs(start_)));
+  const double chord = last().distanceTo(start_), factor = place_.modelFactor();
+  if (segments_.empty() || !segments_.back().isArc) return chord * factor;
+  return arcLength(chord, sweepAlongTangent(direction_, kvdbWcs2Ucs(last()), kvdbWcs2Ucs(start_))) * factor;
 }
 
 // Prints the total length, unless there are no segments.
@@ -368,6 +372,7 @@ void MeasuredPath::report() const {
 
 MeasuredPath::Next MeasuredPath::finish(bool close) {
   reportLength(length() + (close ? closingLength() : 0));
+  reportModelUnits(place_);
   return kEnd;
 }
 
@@ -385,39 +390,24 @@ void reportDistance(const OdGePoint3d& from, const OdGePoint3d& to, int units = 
   lmutads::setVar(L"DISTANCE", length, true);
 }
 
-// The block reference that contains the last snap point, and the transform from its coordinates.
-struct Snapped {
-  OdDbObjectId reference, block;  // the outermost reference or viewport; the block that contains the snapped object
-  OdGeMatrix3d toWorld;
-  OdGePoint3d point;
-};
-Snapped snappedReference() {
-  OsnapPointRef snap;
-  if (!kvedOsnapPointRef(snap) || snap.paths.isEmpty() || snap.paths.first().size() < 2) return {};
-  Snapped snapped{snap.paths.first().first(), {}, {}, snap.point};
-  if (const auto object = open<OdDbEntity>(snap.paths.first().last())) snapped.block = object->blockId();
-  if (!snap.transforms.isEmpty()) snapped.toWorld = snap.transforms.first();
-  return snapped;
-}
-
-// Reports the distance in block coordinates, too: the block may have other units or another scale.
-void reportWithin(const Snapped& start, const Snapped& end, const OdGePoint3d& from, const OdGePoint3d& to) {
-  const OdGeMatrix3d toBlock = end.toWorld.inverse();
-  const OdGePoint3d a = toBlock * start.point, b = toBlock * end.point;
-  const double length = from.distanceTo(to);
-  const auto block = open<OdDbBlockTableRecord>(end.block);
-  if (!block || std::abs(a.distanceTo(b) - length) < 1e-9 * length) {
-    reportDistance(a, b);
+// Reports lengths in the units of the block or model, which may have another scale, but directions as the drawing shows
+// them.
+void reportWithin(const SnappedPlace& place, const OdGePoint3d& start, const OdGePoint3d& from, const OdGePoint3d& to) {
+  const OdGeMatrix3d toBlock = place.toDrawing().inverse();
+  const OdGePoint3d a = toBlock * start, b = toBlock * place.last();
+  const double drawn = from.distanceTo(to), length = a.distanceTo(b);
+  const auto block = open<OdDbBlockTableRecord>(place.block());
+  if (!block || std::abs(length - drawn) < 1e-9 * drawn) return reportDistance(from, to);
+  const int units = place.unit(), shown = shortVariable(L"LUNITS");
+  const bool areFeetAndInches = shown == kEngineering || shown == kArchitectural;
+  const int format = areFeetAndInches && units != OdDb::kUnitsInches ? int(kDecimal) : shown;
+  const OdString unit = translatedCaption(kvedGetUnitsValueString(units)), drawnText = lmutads::FormatReal(drawn);
+  if (block->isLayout()) {
+    reportDistance(a, b, format);
+    kvutPrintf(ofModel, unit, drawnText);
   } else {
-    const int units = block->blockInsertUnits(), shown = shortVariable(L"LUNITS");
-    const bool areFeetAndInches = shown == kEngineering || shown == kArchitectural;
-    reportDistance(a, b, areFeetAndInches && units != OdDb::kUnitsInches ? int(kDecimal) : shown);
-    const OdString unit = translatedCaption(kvedGetUnitsValueString(units)), drawn = lmutads::FormatReal(length);
-    if (block->isLayout()) {
-      kvutPrintf(ofModel, unit, drawn);
-    } else {
-      kvutPrintf(ofBlock, block->getName(), unit, drawn);
-    }
+    reportDistance(from, from + (to - from) * (length / drawn), format);
+    kvutPrintf(ofBlock, block->getName(), unit, drawnText);
   }
   keepLastPoint(to);
 }
@@ -432,9 +422,10 @@ REGISTER_COMMAND(CKvDistCmd);
 
 HostStatus measureDistance() {
   OdGePoint3d first;
-  Snapped start;
+  SnappedPlace place;
   const HostStatus status = askPoint(askFirst, first);
-  if (status == RTNORM) start = snappedReference();
+  place.take();
+  const OdGePoint3d start = place.last();
   if (status != RTNORM && status != RTNONE) return status;
   if (status == RTNONE && !lmutads::isCalledLispOrArx()) {
     first = kvdbUcs2Wcs(pointVariable(L"LASTPOINT"));
@@ -442,9 +433,9 @@ HostStatus measureDistance() {
   PointDrag second(first, nextPointControls);
   switch (second.ask(askSecond, secondOptions)) {
     case KvEdJig::kNormal:
-      // Both points are in the same block reference.
-      if (const Snapped end = snappedReference(); end.reference && end.reference == start.reference) {
-        reportWithin(start, end, first, second.point);
+      place.take();
+      if (place.id()) {
+        reportWithin(place, start, first, second.point);
         return RTNORM;
       }
       [[fallthrough]];
@@ -456,6 +447,6 @@ HostStatus measureDistance() {
     case KvEdJig::kOther:
       return RTNORM;
     default:
-      return MeasuredPath(first).run();
+      return MeasuredPath(first, place).run();
   }
 }

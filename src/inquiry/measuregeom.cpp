@@ -136,19 +136,10 @@ void reportAreaValue(const Text (&texts)[2], double area) {
 
 // The area around a point, without islands.
 double areaAround(const OdGePoint3d& point, MeasuredShapes& shapes) {
-  const auto regions = regionsAround(point);
-  if (regions.isEmpty()) {
-    kvutPrintf(notClosed);
-    return 0;
-  }
-  OdDbRegion& whole = *regions.first();
-  std::vector<OdDbRegion*> islands;
-  for (size_t i = 1; i < regions.size(); ++i) islands.push_back(regions[i].get());
-  const auto hole = together(islands, whole);
-  if (!hole || whole.booleanOper(OdDb::kBoolSubtract, *hole) != eOk) return 0;
+  const auto region = regionAround(point, notClosed);
   double area = 0;
-  whole.getArea(area);
-  shapes.show(whole, MeasuredShapes::kAdded);
+  if (!region || region->getArea(area) != eOk) return 0;
+  shapes.show(*region, MeasuredShapes::kAdded);
   reportAreaValue(areaReport, area);
   return area;
 }

@@ -7,6 +7,8 @@
 
 class OdDbRegion;
 
-// The outline around a point, followed by its islands, in the UCS plane. The point is in WCS. The regions are free
-// copies; the drawing isn't changed. Adds the objects along the loops to `loopObjects`.
-OdArray<std::unique_ptr<OdDbRegion>> regionsAround(const OdGePoint3d& point, OdDbObjectIdArray* loopObjects = nullptr);
+// The area around a point (WCS) without its islands, in the UCS plane. The region is a free copy; the drawing isn't
+// changed. Adds the objects along the loops to `loopObjects`. Prints why there is none; `noBoundary` for an open
+// outline.
+std::unique_ptr<OdDbRegion> regionAround(const OdGePoint3d& point, const OdString& noBoundary,
+                                         OdDbObjectIdArray* loopObjects = nullptr);
