@@ -5,6 +5,7 @@
 #include "database/current_layout.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/group.h"
 #include "database/id_mapping.h"
 #include "database/layout.h"
 #include "database/symbol_names.h"
@@ -188,11 +189,16 @@ OdResult KvApLayoutManager::copyLayout(const OdString& name, const OdString& new
   OdDbObjectId layoutId, blockId;
   if (OdResult result = addLayout(*drawing, newName, layoutId, blockId)) return result;
   OdDbObjectIdArray entities;
-  for (OdDbObjectId id : open<OdDbBlockTableRecord>(source->getBlockTableRecordId())->newIterator()) {
-    entities.push_back(id);
-  }
+  const auto sheet = open<OdDbBlockTableRecord>(source->getBlockTableRecordId());
+  for (OdDbObjectId id : sheet->newIterator()) entities.push_back(id);
   OdDbIdMapping mapping;
   if (OdResult result = drawing->deepCloneObjects(entities, blockId, mapping)) return result;
+  copyGroups(mapping, drawing);
+  if (const auto order = sheet->getSortentsTable()) {
+    std::vector<OdDbObjectId> copies;
+    for (OdDbObjectId id : order->getFullDrawOrder()) copies.push_back(mapping.find(id));
+    open<OdDbBlockTableRecord>(blockId, OdDb::kForWrite)->getSortentsTable(OdDb::kForWrite, true)->setDrawOrder(copies);
+  }
   auto layout = open<OdDbLayout>(layoutId, OdDb::kForWrite);
   layout->setSettings(source->settings());
   layout->setSpace(source->space());
