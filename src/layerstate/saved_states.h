@@ -18,7 +18,7 @@ OdArray<SavedState> savedStates(const OdDbLayerStateManager& states, bool withRe
 OdArray<SavedState> savedStates(bool withReferences = true);
 
 OdDbLayerStateManager& layerStates();  // of the current drawing
-OdDbObjectId viewportOfStates();       // current viewport of a layout; null on the Model tab
+OdDbObjectId viewportOfStates();       // active viewport of a layout; null on the Model tab and on the sheet itself
 bool hasState(const OdString& name);
 bool isFromReference(const OdString& state);
 // Replaces an existing state of that name. `mask` selects the properties to restore.

@@ -3,6 +3,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "editor/pick_object.h"
+#include "editor/picking.h"
 #include "editor/refusal.h"
 #include "entities/line.h"
 #include "geometry/measure.h"
@@ -40,6 +41,9 @@ OdGePoint3dArray cornersOf(std::vector<Edge> edges) {
 int EdgesurfCmd::execute() {
   SelectionSet picked;
   std::vector<Edge> edges;
+  // An adjacent mesh covers the edge that it was made from.
+  const PreferredObjects lines(
+      [&](OdDbObjectId id) { return id.objectClass() == OdDbLine::desc() && !picked.contains(id); });
   while (edges.size() < 4) {
     const Highlighted shown(picked);
     const auto isEdge = [&](OdDbObjectId id) -> bool {

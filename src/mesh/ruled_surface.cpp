@@ -5,6 +5,7 @@
 #include "database/group.h"
 #include "editor/coordinates.h"
 #include "editor/pick_object.h"
+#include "editor/picking.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/arc.h"
@@ -74,6 +75,8 @@ HostStatus RulesurfCmd::askGroupMember(OdDbObjectId& id) {
 }
 
 HostStatus RulesurfCmd::askDefiner(const Text& question, OdDbObjectId first, Definer& definer) {
+  // The mesh between the previous contours covers the next one.
+  const PreferredObjects curves([&](OdDbObjectId id) { return id != first && canDefine(*open<OdDbEntity>(id)); });
   for (;;) {
     SelectionSet set;
     bool byGroup = false;

@@ -10,7 +10,9 @@ struct YbTcToolSettings {
   double linetypeScale = 0;               // 0: unchanged
   int lineweight = -4;                    // -4: unchanged
   OdString transparency{}, textStyle{};
-  std::shared_ptr<const YbTcLineType> ownLinetype{};  // definition for drawings without this linetype
+  // Definitions for drawings that lack them.
+  std::shared_ptr<const YbTcLayer> ownLayer{};
+  std::shared_ptr<const YbTcLineType> ownLinetype{};
 
   static YbTcToolSettings current();
   void apply() const;
@@ -39,6 +41,7 @@ class YbTcCommandTool final : public YbTcTool {
  private:
   bool isAgreedTo() const;
   MayStart agreement() const;
+  void setLayer(const OdString& name, OdDbDatabase* drawing);
   void setLinetype(const OdString& name, OdDbDatabase* drawing);
 
   OdString commandName_, commandDescription_, macro_, elementId_, smallImage_, largeImage_, plotStyle_, dimStyle_;
