@@ -50,10 +50,12 @@ std::vector<OdString> PlotSettingsValidator::styleTables(bool byColor) const {
   std::vector<OdString> paths;
   OdString folders;
   kvedGetEnv(L"PrinterStyleSheetDir", folders);
-  for (const OdString& folder : SplitPahtUseSemicolon(folders)) {
-    const auto found = findFiles(joinPath(folder, byColor ? L"*.ctb" : L"*.stb"));
-    paths.insert(paths.end(), found.begin(), found.end());
-  }
+  std::vector<OdString> places = SplitPahtUseSemicolon(folders);
+  if (const OdDbDatabase* drawing = workingDatabase()) places.push_back(folderOf(drawing->getFilename()));
+  for (const OdString& folder : places)
+    for (const OdString& path : findFiles(joinPath(folder, byColor ? L"*.ctb" : L"*.stb")))
+      if (std::ranges::none_of(paths, [&](const OdString& one) { return equalNoCase(fileName(one), fileName(path)); }))
+        paths.push_back(path);
   return paths;
 }
 

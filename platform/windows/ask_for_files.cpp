@@ -45,14 +45,14 @@ bool askToRead(const std::vector<NamedFile>& wanted) {
   std::vector<NamedFile> files = unread(wanted);
   if (files.empty()) return true;
   if (!isInteractive()) {
-    constexpr Text refused{0, L"Not read because they are outside the folder %s (use --project FOLDER to allow it):"};
+    constexpr Text refused{0, L"Not read because drawings in %s have no permission to read them (use --project FOLDER to allow it):"};
     reportFailure(formatText(refused, foldersOf(files)) + listOf(files));
     return false;
   }
   std::vector<NamedFile> all = wanted;
   if (workingDatabase()) std::ranges::copy(textFilesNamedIn(*workingDatabase()), std::back_inserter(all));
   constexpr Text question{0,
-                          L"Read these files outside the folder %s?\nThis applies to all drawings in that "
+                          L"Allow drawings in %s to read these files?\nThis applies to all drawings in that "
                           L"folder and to all files in the same folders as these files or in their subfolders.\n"};
   for (files = unread(all); !files.empty(); files = unread(all)) {
     files.resize(std::min(files.size(), mostShown));
@@ -68,11 +68,11 @@ bool askToWrite(const std::vector<NamedFile>& wanted) {
   if (files.empty()) return true;
   if (!isInteractive()) {
     constexpr Text refused{0,
-                           L"Not written because they are outside the folder %s (use --project FOLDER to allow it):"};
+                           L"Not written because drawings in %s have no permission to change them (use --project FOLDER to allow it):"};
     reportFailure(formatText(refused, foldersOf(files)) + listOf(files));
     return false;
   }
-  constexpr Text question{0, L"Write these files outside the folder %s?\n"};
+  constexpr Text question{0, L"Allow drawings in %s to change these files?\n"};
   if (!isAgreed(question, files, {L"Write", L"Don't write"})) return false;
   std::ranges::for_each(files, allow);
   return true;

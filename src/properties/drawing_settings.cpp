@@ -151,7 +151,7 @@ bool setResolution(const PropertyValue& value) {
 // ---- Plot style table of the layout
 
 bool isTableName(const OdString& name) {
-  const size_t dot = name.find(L'.');
+  const size_t dot = name.rfind(L'.');
   return dot != name.npos && equalNoCase(name.substr(dot + 1), shortVariable(L"PSTYLEMODE") ? L"ctb" : L"stb");
 }
 Values foundTables() {
