@@ -206,6 +206,7 @@ void EditedList::OnLButtonDown(UINT flags, CPoint at) {
   const int row = HitTest(at, &column);
   const bool plain = GetKeyState(VK_CONTROL) >= 0 && GetKeyState(VK_SHIFT) >= 0;
   const bool wasSelected = row >= 0 && GetItemState(row, LVIS_SELECTED);
+  if (std::exchange(isChosenByKey_, false)) MarkColumn(-1);
   clicked_ = column;
   SetFocus();
   if (isCellOpen()) return;  // its text was rejected and still has to be corrected
@@ -224,6 +225,16 @@ void EditedList::OnLButtonDblClk(UINT flags, CPoint at) {
 }
 
 void EditedList::OnKeyDown(int key) {
+  if (key == VK_LEFT || key == VK_RIGHT) {
+    const int step = key == VK_LEFT ? -1 : 1;
+    int column = clicked_ + step;
+    while (column >= 0 && column < int(editors_.size()) && !takesClicks(column)) column += step;
+    if (!takesClicks(column)) return CListCtrl::OnKeyDown(key);
+    isChosenByKey_ = true;
+    window()->revealItem(GetNextItem(-1, LVIS_FOCUSED), column);
+    return MarkColumn(column);
+  }
+  if (key == VK_SPACE && isChosenByKey_) return EditCell(GetNextItem(-1, LVIS_FOCUSED), clicked_);
   // Space toggles the only check column.
   if (key == VK_SPACE && std::ranges::count_if(editors_, &Editor::isSwitch) == 1) {
     const auto only = std::ranges::find_if(editors_, &Editor::isSwitch);

@@ -1,5 +1,6 @@
 // A table whose cells can be edited in place: as text, with a drop-down list, with a dialog, or by a click that toggles
-// them. A new value is applied to all selected rows. Clicking a heading sorts the table.
+// them. With the keyboard, Left and Right choose a column, Space and F2 edit its cell. A new value is applied to all
+// selected rows. Clicking a heading sorts the table.
 //
 //   list_.AddColumn(L"Name", 130, list_.typed([this](LPARAM row, const OdString& text) { return rename(row, text); }));
 //   list_.AddColumn(L"Unit", 80, list_.chosen({L"mm", L"m"}, put));
@@ -79,7 +80,8 @@ class EditedList : public CListCtrl {
   std::unique_ptr<CComboBox> names_;  // combo box over the cell that is being edited
   int namedRow_ = -1, namedColumn_ = -1;
   OdString refusedName_;
-  int clicked_ = -1;  // column of the last click
+  int clicked_ = -1;  // column of the last click, or chosen with an arrow key
+  bool isChosenByKey_ = false;
   int sorted_ = -1;
   bool ascending_ = true, keepsWidths_ = false;
 };

@@ -55,6 +55,14 @@ TEST_F(EditedLists, ChangeAllSelectedRows) {
     EXPECT_TRUE(wasShown(row)) << utf8(shown);
 }
 
+TEST_F(EditedLists, AreEditedWithTheKeyboard) {
+  LayerDialog d;
+  queueWindowLines({L"click 5 1 4", L"key Left", L"key Left", L"key Left", L"key Space", L"key Down", L"key Right",
+                    L"key Right", L"key Space", L"ok"});
+  d.DoModal();
+  EXPECT_EQ(d.log, (std::vector<OdString>{L"1 yes", L"2 Dashed"}));
+}
+
 TEST_F(EditedLists, TakeWhatWasTypedWhenTheCellIsLeft) {
   LayerDialog d;
   queueWindowLines(
