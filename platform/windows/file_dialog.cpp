@@ -226,7 +226,10 @@ void CKvUiNavDialog::typeChanged() {
   const bool isOfType = std::ranges::any_of(filters, [&](const CNavFilter& f) { return takes(f.patterns, old); });
   if (creating_ && isOfType && !takes(patterns, old) && !takes(patterns, L".*"))
     SetDlgItemText(kName, withExtension(name, fileExtension(split(patterns)[0])));
-  showFolder(folder_);
+  const OdString& own = filters[size_t(filter_)].folder;
+  if (own.empty()) return showFolder(folderBefore_.empty() ? folder_ : std::exchange(folderBefore_, {}));
+  if (folderBefore_.empty()) folderBefore_ = folder_;
+  showFolder(own);
 }
 
 void CKvUiNavDialog::showPreview() {
@@ -385,7 +388,7 @@ void CKvUiNavDialog::OnOK() {
     return GotoDlgCtrl(GetDlgItem(kName));
   }
   const OdString folder = folderOnly_ ? paths[0] : folderOf(paths[0]);
-  SetDialogData(L"Folder", folder);
+  if (folderBefore_.empty()) SetDialogData(L"Folder", folder);
   rememberFolder(folder);
   EndDialog(IDOK);
 }

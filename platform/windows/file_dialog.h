@@ -11,6 +11,7 @@
 struct CNavFilter {
   OdString description;
   OdString patterns;  // "*.dwg;*.dxf"
+  OdString folder{};  // shown when the user chooses this type, and not remembered
 };
 using CNavFilterArray = std::vector<CNavFilter>;
 
@@ -69,6 +70,7 @@ class CKvUiNavDialog : public CKvUiDialog {
   bool accepts(const OdString& path);
 
   OdString caption_, name_, folder_, defaultFolder_, extension_;
+  OdString folderBefore_;  // while the folder of a file type is shown
   bool creating_ = false, confirms_ = false, anyExtension_ = false, several_ = false, folderOnly_ = false;
   int filter_ = 0;
   std::vector<Entry> entries_;  // contents of the current folder
