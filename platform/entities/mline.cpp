@@ -418,24 +418,56 @@ OdResult OdDbMline::getGripPoints(OdGePoint3dArray& points) const {
   return eOk;
 }
 
+std::vector<OdDbMline::Break> OdDbMline::breaks() const {
+  std::vector<Break> found;
+  for (size_t i = 0; i < vertices_.size(); ++i)
+    for (size_t e = 0; e < vertices_[i].elements.size(); ++e)
+      for (size_t k = 2; k + 1 < vertices_[i].elements[e].params.size(); k += 2) found.push_back({i, e, k});
+  return found;
+}
+
 OdResult OdDbMline::getStretchPoints(OdGePoint3dArray& points) const {
   const size_t count = vertices_.size(), begin = points.size();
   getGripPoints(points);
-  if (closed_ || count < 2) return eOk;
-  const Vertex &first = vertices_[0], &last = vertices_[count - 2];
-  const double length = (vertices_.back().position - last.position).dotProduct(last.axis);
-  double from = INFINITY, to = -INFINITY;
-  for (const OdMLSegment& element : first.elements)
-    if (element.params.size() > 1) from = std::min(from, element.params[1]);
-  for (size_t e = 0; e < last.elements.size(); ++e) {
-    const OdGeDoubleArray& params = last.elements[e].params;
-    if (params.size() < 2) continue;
-    const double start = (elementPoint(count - 2, e) - last.position).dotProduct(last.axis);
-    to = std::max(to, params.size() % 2 ? start + params.last() : length);
+  if (!closed_ && count > 1) {
+    const Vertex &first = vertices_[0], &last = vertices_[count - 2];
+    const double length = (vertices_.back().position - last.position).dotProduct(last.axis);
+    double from = INFINITY, to = -INFINITY;
+    for (const OdMLSegment& element : first.elements)
+      if (element.params.size() > 1) from = std::min(from, element.params[1]);
+    for (size_t e = 0; e < last.elements.size(); ++e) {
+      const OdGeDoubleArray& params = last.elements[e].params;
+      if (params.size() < 2) continue;
+      const double start = (elementPoint(count - 2, e) - last.position).dotProduct(last.axis);
+      to = std::max(to, params.size() % 2 ? start + params.last() : length);
+    }
+    if (from > 0 && from < INFINITY) points[begin] = first.position + first.axis * from;
+    if (to > 0 && to < length) points.last() = last.position + last.axis * to;
   }
-  if (from > 0 && from < INFINITY) points[begin] = first.position + first.axis * from;
-  if (to > 0 && to < length) points.last() = last.position + last.axis * to;
+  for (const auto& [vertex, element, param] : breaks()) {
+    const OdGeDoubleArray& params = vertices_[vertex].elements[element].params;
+    points.append(elementPoint(vertex, element) + vertices_[vertex].axis * ((params[param] + params[param + 1]) / 2));
+  }
   return eOk;
+}
+
+OdResult OdDbMline::moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  assertWriteEnabled();
+  const std::vector<Break> breaks = this->breaks();
+  OdArray<int> corners = indices;
+  std::erase_if(corners, [&](int index) { return index >= numVertices(); });
+  for (int index : indices) {
+    if (index < numVertices() || size_t(index) >= vertices_.size() + breaks.size()) continue;
+    const auto& [vertex, element, param] = breaks[size_t(index) - vertices_.size()];
+    if (corners.contains(int(vertex)) && corners.contains(int((vertex + 1) % vertices_.size()))) continue;
+    OdGeDoubleArray& params = vertices_[vertex].elements[element].params;
+    for (size_t end : {param, param + 1}) params[end] += offset.dotProduct(vertices_[vertex].axis);
+  }
+  for (const auto& [vertex, element, param] : breaks) {  // one may have passed another
+    OdGeDoubleArray& params = vertices_[vertex].elements[element].params;
+    std::sort(params.begin() + 2, params.begin() + ptrdiff_t(params.size() / 2 * 2));
+  }
+  return moveGripPointsAt(corners, offset);
 }
 
 OdResult OdDbMline::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {

@@ -61,10 +61,9 @@ class OdDbMline : public OdDbEntity {
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;  // vertices of the axis
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
-  OdResult getStretchPoints(OdGePoint3dArray& points) const override;  // at the ends: where the lines are drawn to
-  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
-    return moveGripPointsAt(indices, offset);
-  }
+  // The vertices, at the ends where the lines are drawn to, then the middle of each break.
+  OdResult getStretchPoints(OdGePoint3dArray& points) const override;
+  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
@@ -89,6 +88,10 @@ class OdDbMline : public OdDbEntity {
   };
   std::vector<OdGeVector3d> directions(int step) const;
   void rebuild();  // recalculates all vertices from the style
+  struct Break {
+    size_t vertex, element, param;  // the element stops at this value, and goes on at the next one
+  };
+  std::vector<Break> breaks() const;
   void follow(const std::vector<Vertex>& before);
   void keepBreaks(size_t index, const std::vector<Vertex>& before);
   void rebuildVertex(Vertex& vertex, const OdGeVector3d& back, const OdGeVector3d& on, const OdDbMlineStyle* style);
