@@ -3,6 +3,7 @@
 #include <map>
 #include <ranges>
 
+#include "boundary/loop_geometry.h"
 #include "geometry/tolerances.h"
 
 namespace {
@@ -35,8 +36,23 @@ double areaWithin(const OdGeHatchBuilder& builder, size_t from, size_t to) {
 
 }  // namespace
 
+double areaOf(const HatchLoopInfo::Curves& outline) {
+  double area = 0;
+  for (const auto& edge : outline) area += edge->sweptArea(startOf(*outline[0]));
+  return std::abs(area);
+}
+
+bool isSameOutline(const HatchLoopInfo::Curves& a, const HatchLoopInfo::Curves& b, bool mayBeMoved) {
+  const OdGeBoundBlock2d boxA = curvesBoundBlock(a), boxB = curvesBoundBlock(b);
+  const double tolerance = 1e-6 * boxA.minPoint.distanceTo(boxA.maxPoint), areaA = areaOf(a), areaB = areaOf(b);
+  const OdGeVector2d low = boxB.minPoint - boxA.minPoint, high = boxB.maxPoint - boxA.maxPoint;
+  return std::abs(areaA - areaB) <= 1e-6 * std::max(areaA, areaB) && (low - high).length() <= tolerance &&
+         (mayBeMoved || low.length() <= tolerance);
+}
+
 void ChangedPlan::add(OdDbObjectId id, const OdDbEntity* before, const OdDbEntity* now, const OdGeMatrix3d* toWorld) {
   objects_.push_back({before_.hatchBuilder()->edgeCount(), now_.hatchBuilder()->edgeCount(), before != now});
+  knowsObjects_ |= before != nullptr;
   if (before) before_.addEntity(*before, id, toWorld);
   if (now) now_.addEntity(*now, id, toWorld);
 }
@@ -150,6 +166,7 @@ std::vector<ChangedPlan::Match> ChangedPlan::match(const std::vector<Origin>& or
   for (const OdGeHatchLoop& room : roomsBefore_) {
     struct Common {
       double length = 0, kept = 0;
+      bool hasCorner = false;
     };
     std::map<int, Common> common;  // by present room
     double length = 0;
@@ -159,13 +176,13 @@ std::vector<ChangedPlan::Match> ChangedPlan::match(const std::vector<Origin>& or
       if (there == now.end()) continue;
       for (const auto& [candidate, partNow] : there->second) {
         common[candidate].length += std::min(part, partNow);
-        if (side.second == -1) common[candidate].kept += 3 * part;
+        side.second == -1 ? void(common[candidate].kept += 3 * part) : void(common[candidate].hasCorner = true);
       }
     }
     Match& best = matches.emplace_back();
     for (const auto& [candidate, shared] : common) {
       const double likeness = shared.length * shared.length / (length * lengths[size_t(candidate)]);
-      if (likeness > best.likeness) best = {candidate, likeness, shared.kept / length};
+      if (likeness > best.likeness) best = {candidate, likeness, shared.kept / length, shared.hasCorner};
     }
   }
   return matches;
@@ -199,9 +216,22 @@ ChangedPlan::Match ChangedPlan::matchOf(int room) {
   return best;
 }
 
+// Null if several have this shape.
+const OdGeHatchLoop* ChangedPlan::onlyRoomLike(const OdGeHatchLoop& room) const {
+  const OdGeHatchLoop* found = nullptr;
+  for (const OdGeHatchLoop& other : roomsNow_) {
+    if (!isSameOutline(other.edges, room.edges, true)) continue;
+    if (found) return nullptr;
+    found = &other;
+  }
+  return found;
+}
+
 const OdGeHatchLoop* ChangedPlan::find(int room, const std::set<int>& together, const IsTaken& isTaken) {
   constexpr double least = 0.4;  // a room that was moved beside the walls that go on has only kept those
   const Match best = matchOf(room);
+  // Walls that go on into other rooms don't tell which one has moved here.
+  if (!knowsObjects_ && !best.keepsCorner) return onlyRoomLike(roomsBefore_[room]);
   if (best.part < least) return nullptr;
   for (int i = 0; i < roomsBefore_.length(); ++i) {
     if (i == room || together.contains(i)) continue;

@@ -10,6 +10,9 @@
 #include "boundary/loop_finder.h"
 #include "geometry/edge_tree.h"
 
+double areaOf(const HatchLoopInfo::Curves& outline);  // an open one is closed by a straight edge
+bool isSameOutline(const HatchLoopInfo::Curves& a, const HatchLoopInfo::Curves& b, bool mayBeMoved = false);
+
 class ChangedPlan {
  public:
   // Both builders have to be prepared. They get the objects as they were and as they are.
@@ -42,6 +45,7 @@ class ChangedPlan {
   struct Match {
     int room = -1;
     double likeness = 0, part = 0;  // part: how much of its sides the former room has kept
+    bool keepsCorner = false;
   };
   // The same objects may have got where they are in several ways.
   struct Reading {
@@ -60,10 +64,12 @@ class ChangedPlan {
   Origin originAt(const OdGeCurve2d& edge) const;
   static Sides sidesOf(const OdGeHatchLoop& room, const SideOf& sideOf, const IsMirrored& isMirrored);
   bool hasLostSide(const OdGeHatchLoop& room) const;
+  const OdGeHatchLoop* onlyRoomLike(const OdGeHatchLoop& room) const;
   std::vector<Match> match(const std::vector<Origin>& origins, bool isMirrored) const;
 
   CKvBoundLoopBuilder &before_, &now_;
   std::vector<Object> objects_;
+  bool knowsObjects_ = false;  // otherwise the former rooms are told by their place alone
   EdgeTree places_;  // of the former edges
   OdArray<OdGeHatchLoop> roomsBefore_, roomsNow_;
   std::vector<Reading> readings_;
