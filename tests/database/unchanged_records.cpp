@@ -10,8 +10,10 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/files/bit_output.h"
+#include "database/files/body_section.h"
 #include "database/files/drawing_files.h"
 #include "database/files/dwg_file.h"
+#include "database/files/dwg_sections_2007.h"
 #include "database/objects_of_class.h"
 #include "database/summary_info.h"
 #include "database/unrecorded.h"
@@ -254,12 +256,38 @@ TEST(UnchangedRecords, DerivedBlocksComeWholeOrNotAtAll) {
   EXPECT_TRUE(isSaved(line));
 }
 
-std::string withSection(const std::string& file, std::string_view changed, const std::string& content) {
-  std::vector<DwgSection> sections;
+std::string sectionIn(const std::string& file, std::string_view name) {
+  const bool is2007 = file.starts_with("AC1021");
+  return std::string(is2007 ? sectionOf2007(file, name) : sectionOf(file, name));
+}
+
+std::string withSections(const std::string& file, std::vector<DwgSection> changed) {
+  std::vector<DwgSection> sections = {{"AcDb:Preview", std::string(64, '\0'), 0x400}};
   for (std::string_view name : {"AcDb:Template", "AcDb:Header", "AcDb:Classes", "AcDb:Handles", "AcDb:AcDbObjects"})
-    if (name != changed) sections.push_back({name, std::string(sectionOf(file, name)), 0});
-  sections.push_back({changed, content, 0});
-  return fileOfSections(sections, OdDb::k2018, DwgFile(file).codePage());
+    if (std::ranges::find(changed, name, &DwgSection::name) == changed.end())
+      sections.push_back({name, sectionIn(file, name)});
+  std::ranges::move(changed, std::back_inserter(sections));
+  const DwgFile known(file);
+  return known.version() == OdDb::k2007 ? fileOfSections2007(sections, known.codePage())
+                                        : fileOfSections(sections, known.version(), known.codePage());
+}
+
+TEST(UnchangedRecords, MacrosAndFileDependenciesStay) {
+  for (const OdDb::DwgVersion version : {OdDb::k2004, OdDb::k2007, OdDb::k2018}) {
+    {
+      OdDbDatabase drawing;
+      ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/macros.dwg"), false, version), eOk);
+    }
+    const std::string own = read("macros.dwg"), macros(5000, 'M'), files(200, 'F');
+    std::ofstream(folder + "/macros.dwg", std::ios::binary)
+        << withSections(own, {{"AcDb:FileDepList", files, 256}, {"AcDb:VBAProject", macros, 5120, 0x12345}});
+    OdDbDatabase drawing(false);
+    ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/macros.dwg")), eOk);
+    addLine(drawing, 1);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/macros2.dwg"), false, version), eOk);
+    EXPECT_EQ(sectionIn(read("macros2.dwg"), "AcDb:VBAProject"), macros);
+    EXPECT_EQ(sectionIn(read("macros2.dwg"), "AcDb:FileDepList"), files);
+  }
 }
 
 TEST(UnchangedRecords, UnknownHeaderVariablesStay) {
@@ -272,7 +300,7 @@ TEST(UnchangedRecords, UnknownHeaderVariablesStay) {
   constexpr size_t first = 8 * 28 + 5;  // behind the sizes
   constexpr double value = 5;
   setReal(header, first, value);
-  std::ofstream(folder + "/header.dwg", std::ios::binary) << withSection(own, "AcDb:Header", header);
+  std::ofstream(folder + "/header.dwg", std::ios::binary) << withSections(own, {{"AcDb:Header", header}});
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/header.dwg")), eOk);
   ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/header2.dwg"), false, OdDb::k2018), eOk);
@@ -315,7 +343,13 @@ TEST(UnchangedRecords, SolidsKeepTheirDataWhenOthersChange) {
   const std::string own = read("solids.dwg");
   std::string section(DwgFile(own).bodySection());
   for (size_t at = 0; (at = section.find("tolvex", at)) != section.npos;) section.replace(at, 6, "Others");
-  const std::string before = withSection(own, "AcDb:AcDsPrototype_1b", section);
+  OdDbObjectId block;
+  {
+    OdDbDatabase drawing;
+    block = drawing.getModelSpaceId();
+    section = bodySection(section, {{uint64_t(block.handle()), "a preview"}}, [](uint64_t) { return false; });
+  }
+  const std::string before = withSections(own, {{"AcDb:AcDsPrototype_1b", section}});
   std::ofstream(folder + "/solids.dwg", std::ios::binary) << before;
 
   OdDbDatabase drawing(false);
@@ -324,10 +358,13 @@ TEST(UnchangedRecords, SolidsKeepTheirDataWhenOthersChange) {
   const std::string same = read("solids2.dwg");
   EXPECT_EQ(DwgFile(same).bodySection(), section);
   open<OdDb3dSolid>(drawing.getOdDbObjectId(solids[0]), OdDb::kForWrite)->createBox(5, 5, 5);
+  addLine(drawing, 1);
   ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/solids3.dwg"), false, OdDb::k2018), eOk);
   const std::string after = read("solids3.dwg");
   EXPECT_EQ(DwgFile(after).bodyOf(solids[1]), DwgFile(before).bodyOf(solids[1]));
   EXPECT_NE(DwgFile(after).bodyOf(solids[0]), DwgFile(before).bodyOf(solids[0]));
+  EXPECT_FALSE(DwgFile(after).bodyOf(solids[0]).empty());
+  EXPECT_NE(DwgFile(after).bodySection().find("a preview"), std::string::npos);
 }
 
 // Programs that don't know a class show the picture that such an entity brings along.

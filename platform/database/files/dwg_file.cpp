@@ -73,7 +73,7 @@ void DwgFile::findParts(std::string_view file) {
     ownObjects_ = part("AcDb:AcDbObjects");
     objectData_ = ownObjects_;
     if (version_ >= OdDb::k2013) bodyPart_ = part("AcDb:AcDsPrototype_1b");
-    if (pages_.damaged == pages_.count) pages_.damaged = 0;  // some programs write no sums
+    if (pages_.damagedPages == pages_.pages) pages_.damagedPages = 0;  // some programs write no sums
   }
   readClasses(classes);
   readMap(map);
@@ -94,9 +94,9 @@ void DwgFile::readBodies(std::string_view part) {
       const size_t body = data + numberAt(part, at + 16, 4);
       if (body + 4 > part.size()) continue;
       const std::string_view own = part.substr(body + 4, numberAt(part, body, 4));
-      const std::string_view kind = own.substr(0, 15);
-      if (kind == "ACIS BinaryFile" || kind.starts_with("ASM BinaryFile"))
-        bodies_.emplace(numberAt(part, at + 8, 8), own);
+      const bool isBody = own.starts_with("ACIS BinaryFile") || own.starts_with("ASM BinaryFile");
+      const uint64_t owner = numberAt(part, at + 8, 8);
+      isBody ? void(bodies_.emplace(owner, own)) : void(otherData_.insert(owner));
     }
   }
 }

@@ -96,7 +96,7 @@ class DwgFile final : public DwgRecords {
   uint64_t spaceOf(unsigned mode) const { return mode == 2 ? header_.modelSpace : mode == 1 ? header_.paperSpace : 0; }
   int codePage() const { return codePage_; }
   int measurement() const { return measurement_; }
-  int damagedPages() const { return pages_.damaged; }
+  int damagedPages() const { return pages_.damagedPages; }
   std::string_view summary() const { return summary_; }
 
   void passEntityHead(DwgSource& source) const override;
@@ -104,7 +104,9 @@ class DwgFile final : public DwgRecords {
   uint64_t linetype(int64_t number) const override;
   std::string_view bodyOf(uint64_t solid) const override;
   const std::map<uint64_t, std::string_view>& bodies() const { return bodies_; }
-  std::string_view bodySection() const { return bodyPart_; }  // with previews and others that aren't known
+  std::string_view bodySection() const { return bodyPart_; }
+  // Whether the section has something else for an object: a preview, or a body that is stored in several pieces.
+  bool hasOtherData(uint64_t handle) const { return otherData_.contains(handle); }
 
   // The streams of an object behind its frame, and of the sections for the header and the classes.
   DwgSource source(const DwgFrame& frame, GroupList& groups) const;
@@ -143,10 +145,11 @@ class DwgFile final : public DwgRecords {
   std::vector<uint64_t> linetypes_;
   std::unordered_map<uint64_t, int> placesOfBlocks_;
   std::map<uint64_t, std::string_view> bodies_;
+  std::set<uint64_t> otherData_;
   std::unordered_map<uint64_t, std::string> names_;
   DwgHeaderReferences header_;
   int measurement_ = 0;
-  PageSums pages_;
+  SectionFacts pages_;
 };
 
 // Reads what all entities or all other objects have, and data that applications have attached.

@@ -130,6 +130,10 @@ void DwgIndex::addSpecial(const BufferedObject& object) {
   if (isCalled(L"Continuous")) continuous = object.handle;
 }
 
+bool DwgIndex::hasDataApart(uint64_t object) const {
+  return hasBody(object) || (unchanged_ && isHeld(object) && unchanged_->file().hasOtherData(object));
+}
+
 void DwgIndex::addBody(const BufferedObject& record) {
   auto& [owner, body] = bodies_.emplace_back();
   for (const DxfItem& item : record.items) {

@@ -53,6 +53,7 @@ class DwgIndex {
   // Since 2013 the modelling data of solids lies in a section of its own.
   const StoredBodies& bodies() const { return bodies_; }
   bool hasBody(uint64_t solid) const { return solids_.contains(solid); }
+  bool hasDataApart(uint64_t object) const;  // a body, or something else that the replaced file has there
 
   // What DXF needs to describe an object completely: one of that type below its extension dictionary. Null if there is
   // none.

@@ -212,7 +212,7 @@ std::string startOfFile(OdDb::DwgVersion version, int codePage, const PlaceOfSec
   appendInt32(head, 0);
   appendInt32(head, 0);
   appendInt32(head, placeOf("AcDb:SummaryInfo"));
-  appendInt32(head, 0);
+  appendInt32(head, placeOf(sectionOfMacros));
   appendInt32(head, secretAt);
   appendInt32(head, placeOf("AcDb:AppInfo"));
   head.resize(secretAt);
@@ -288,7 +288,7 @@ static RawBytes searchedSection(std::string_view file, std::string_view name) {
   return {};
 }
 
-RawBytes sectionOf(std::string_view file, std::string_view name, PageSums* sums) {
+RawBytes sectionOf(std::string_view file, std::string_view name, SectionFacts* facts) {
   const std::string secret = secretOf(file);
   std::map<uint64_t, size_t> places;  // of the pages
   const std::string pages = unpackedMap(file, headSize + numberAt(secret, 0x54, 8));
@@ -331,7 +331,7 @@ RawBytes sectionOf(std::string_view file, std::string_view name, PageSums* sums)
       damaged += checksum(pages[i].data, 0) != pages[i].sum;
       return isPacked ? decompressPage(pages[i].data, out, room) : pages[i].data.copy(out, room);
     });
-    if (sums) *sums = {sums->count + int(pages.size()), sums->damaged + damaged};
+    if (facts) *facts = {facts->pages + int(pages.size()), facts->damagedPages + damaged, isPacked ? 0 : pageSize, 0};
     return all;
   }
   return searchedSection(file, name);

@@ -20,6 +20,8 @@ void int64s(std::string& out, std::initializer_list<uint64_t> values) {
   for (uint64_t value : values) appendInt64(out, value);
 }
 
+enum PagesOfSection { kPlain = 1, kCompressed = 4 };
+
 struct KnownSection {
   std::string_view name;
   uint32_t hash;
@@ -31,8 +33,9 @@ constexpr KnownSection known[] = {
     {"AcDb:ObjFreeSpace", 0x77E2061F}, {"AcDb:Template", 0x4A1404CE, 1024},   {"AcDb:Handles", 0x3F6E0450},
     {"AcDb:Classes", 0x3F54045F},      {"AcDb:AuxHeader", 0x54F0050A, 2048},  {"AcDb:Header", 0x32B803D9, 2048}};
 
-const KnownSection& knownSection(const DwgSection& section) {
-  return *std::ranges::find(known, section.name, &KnownSection::name);
+KnownSection knownSection(const DwgSection& section) {
+  const auto at = std::ranges::find(known, section.name, &KnownSection::name);
+  return at == std::end(known) ? KnownSection{section.name, section.hash} : *at;
 }
 size_t pageSizeOf(const DwgSection& section) {
   return section.plainPage ? section.plainPage : knownSection(section).page;
@@ -116,7 +119,6 @@ class SectionWriter2007 {
   }
 
  private:
-  enum { kPlain = 1, kCompressed = 4 };
   static constexpr size_t firstPage = 3;  // smaller numbers aren't used
 
   void addPage(const std::string& page) {
@@ -279,7 +281,7 @@ enum HeadNumber {
   kSectionMapRepeats = 27
 };
 
-RawBytes sectionOf2007(std::string_view file, std::string_view name) {
+RawBytes sectionOf2007(std::string_view file, std::string_view name, SectionFacts* facts) {
   const auto from = [&](size_t at) { return file.substr(std::min(at, file.size())); };
   constexpr size_t outerSize = 717, blocks = 3, packedAt = 32, headSize = 34 * 8;
   const std::string outer = withoutParities(from(headAt), blocks, outerSize, PageKind2007::kSystem);
@@ -317,8 +319,11 @@ RawBytes sectionOf2007(std::string_view file, std::string_view name) {
       page[2] = places[page[2]];
     }
     borders.push_back(pages.empty() ? 0 : std::min(pages.back()[0] + pages.back()[3], size));
+    const bool isPlain = section[6] == kPlain;
+    if (facts) *facts = {0, 0, isPlain ? section[1] : 0, uint32_t(section[3])};
     return joinPages(borders, [&](size_t i, char* out, size_t room) {
       const size_t whole = pages[i][3], packedSize = pages[i][4];
+      if (isPlain) return from(pages[i][2]).copy(out, room);
       const size_t count = blocksFor(roundUp(packedSize, 8), PageKind2007::kData);
       return decompressPage2007(withoutParities(from(pages[i][2]), count, packedSize, PageKind2007::kData), whole)
           .copy(out, room);

@@ -7,6 +7,6 @@
 size_t firstSectionPlace2007(const std::vector<DwgSection>& sections);
 
 // As sectionOf, for version 2007.
-RawBytes sectionOf2007(std::string_view file, std::string_view name);
+RawBytes sectionOf2007(std::string_view file, std::string_view name, SectionFacts* facts = nullptr);
 
 std::string fileOfSections2007(const std::vector<DwgSection>& sections, int codePage);

@@ -72,7 +72,7 @@ void dwg::secondBody(DwgReader& f) {
 
 void dwg::secondBody(DwgWriter& f) { f.object.data.bit(true); }  // there is none
 
-static bool isApart(const DwgWriter& f) { return f.object.drawing.hasBody(f.object.from.handle); }
+static bool isApart(const DwgWriter& f) { return f.object.drawing.hasDataApart(f.object.from.handle); }
 
 int dwg::body(DwgWriter& f) {
   if (isApart(f)) return kBinaryBody;

@@ -3,6 +3,7 @@
 #include "database/drawing_state.h"
 #include "database/files/drawing_writer.h"
 #include "database/files/dwg_objects.h"
+#include "database/files/dwg_sections_2007.h"
 
 std::unique_ptr<UnchangedDwg> UnchangedDwg::of(const OdDbDatabase& drawing, const FileForm& form) {
   const auto& original = drawing.state().file.original;
@@ -69,6 +70,13 @@ void UnchangedDwg::readGroups(uint32_t object, const std::function<void(std::spa
   readDwgHead(file_, frame, source);
   type.read(source);
   take(items);
+}
+
+DwgSection UnchangedDwg::section(std::string_view name) const {
+  SectionFacts facts;
+  const std::string data(file_.version() == OdDb::k2007 ? sectionOf2007(contents_, name, &facts)
+                                                        : sectionOf(contents_, name, &facts));
+  return {name, data, facts.plainPage, facts.hash};
 }
 
 std::string_view UnchangedDwg::recordOf(uint32_t object) const {

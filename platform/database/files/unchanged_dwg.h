@@ -14,6 +14,7 @@ class UnchangedDwg final : public UnchangedRecords {
   UnchangedDwg(const OdDbDatabase& drawing, std::string file);
 
   const DwgFile& file() const { return file_; }
+  DwgSection section(std::string_view name) const;  // since version 2004; empty if the file lacks it
   std::string_view record(uint64_t handle) const override;
   bool startOver(std::span<const BufferedObject> objects) override;
   // See the base class. If it returns true, the index has to be made anew.
