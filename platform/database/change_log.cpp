@@ -36,12 +36,12 @@ void ChangeLog::push(Entry entry) {
   entries_.push_back(std::move(entry));
 }
 
-void ChangeLog::markAsInFile(std::span<const uint64_t> except) {
+void ChangeLog::markAsInFile(uint64_t firstNewHandle, std::span<const uint64_t> except) {
   boundary();
   Slots& slots = database_->state().slots;
-  slots.forEach([](OdDbStub& slot) {
+  slots.forEach([=](OdDbStub& slot) {
     slot.set(OdDbStub::kLeftFile, false);
-    slot.set(OdDbStub::kAsInFile, slot.object != nullptr);
+    if (slot.handle < firstNewHandle) slot.set(OdDbStub::kAsInFile, slot.object != nullptr);
   });
   for (uint64_t handle : except) {
     OdDbStub* known = slots.find(handle);

@@ -78,8 +78,9 @@ class ChangeLog {
     boundary();
     return lastEntry();
   }
-  // The drawing has just been read. `except`: handles of objects that had changed, or been erased, in a recovered one.
-  void markAsInFile(std::span<const uint64_t> except = {});
+  // The drawing has just been read. Objects from `firstNewHandle` on have no handles in the file: they can't be found
+  // there. `except`: handles of objects that had changed, or been erased, in a recovered drawing.
+  void markAsInFile(uint64_t firstNewHandle, std::span<const uint64_t> except = {});
   void findAsInFile();  // marks those again that the program changed on its own, but that are as they were
   void followFile(bool begin) { followsFile_ += begin ? 1 : -1; }  // use the RAII guard FollowsFromFile
   void dropIfLast(uint64_t from, uint64_t to) {  // discards the entries between two places, unless others followed

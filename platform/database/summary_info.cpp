@@ -74,6 +74,11 @@ HeaderTexts summaryHeader(const OdDbDatabase& database) {
   return header;
 }
 
+bool isInSummary(std::wstring_view headerVariable) {
+  return headerVariable == customName || headerVariable == customValue ||
+         std::ranges::any_of(texts, [&](const auto& text) { return text.headerName == headerVariable; });
+}
+
 void readSummaryHeader(OdDbDatabase& database, const HeaderTexts& header) {
   OdDbDatabaseSummaryInfo info;
   oddbGetSummaryInfo(&database, info);

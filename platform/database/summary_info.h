@@ -18,4 +18,5 @@ OdResult oddbPutSummaryInfo(const OdDbDatabaseSummaryInfo& info, OdDbDatabase* d
 // The same information as header variables of DXF files, with names without "$".
 using HeaderTexts = std::vector<std::pair<OdString, OdResBuf>>;
 HeaderTexts summaryHeader(const OdDbDatabase& database);
+bool isInSummary(std::wstring_view headerVariable);
 void readSummaryHeader(OdDbDatabase& database, const HeaderTexts& header);

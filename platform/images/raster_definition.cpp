@@ -1,10 +1,12 @@
 #include "images/raster_definition.h"
 
+#include "core/at_start.h"
 #include "core/missing_files.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
+#include "database/files/drawing_writer.h"
 #include "database/files/support_files.h"
 #include "database/followed_files.h"
 #include "database/stored_values.h"
@@ -207,6 +209,13 @@ int OdDbRasterVariables::imageFrame() const {
 void OdDbRasterVariables::subClose() {
   if (std::exchange(isFrameNew_, false)) database()->setHeaderVar(L"IMAGEFRAME", {RTSHORT, frame_});
 }
+void OdDbRasterVariables::followFrame() { change(frame_, imageFrame()); }
+static const AtStart registered([] {
+  exportPreparations().push_back([](OdDbDatabase& drawing, OdDb::DwgVersion, bool) {
+    if (auto variables = OdDbRasterVariables::openRasterVariables(OdDb::kForWrite, &drawing)) variables->followFrame();
+  });
+});
+
 OdResult OdDbRasterVariables::setImageQuality(int quality) {
   if (quality != 0 && quality != 1) return eInvalidInput;
   change(quality_, quality);
@@ -217,7 +226,7 @@ template <class Self, class Row>
 void OdDbRasterVariables::storedValues(Self& s, const Row& row) {
   row.derived(90, 0);
   row(
-      70, s, &OdDbRasterVariables::imageFrame,
+      70, s, [](const OdDbRasterVariables& s) { return s.frame_; },
       [](OdDbRasterVariables& s, int frame) {
         s.frame_ = frame;
         s.isFrameNew_ = true;

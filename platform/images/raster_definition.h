@@ -87,6 +87,7 @@ class OdDbRasterVariables : public OdDbObject {
   static Opened<OdDbRasterVariables> openRasterVariables(OdDb::OpenMode mode, OdDbDatabase* drawing = nullptr);
 
   int imageFrame() const;                        // 0 hidden, 1 shown and plotted, 2 shown but not plotted
+  void followFrame();                            // before saving: other programs know no IMAGEFRAME
   int imageQuality() const { return quality_; }  // 0 draft, 1 high
   OdResult setImageQuality(int quality);
   // The length of a drawing unit for images, an OdDbRasterImageDef::Units.

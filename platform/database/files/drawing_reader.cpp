@@ -84,6 +84,7 @@ class DrawingReader {
   const OdString& problem() const { return problem_; }
   // Version to save the drawing in. A file without one is read as the oldest version but saved in the newest.
   OdDb::DwgVersion version() const { return namesVersion_ ? form_.version : OdDb::k2018; }
+  const OdString& codePage() const { return form_.codePage; }
 
  private:
   using Object = std::unique_ptr<OdDbObject>;
@@ -169,7 +170,8 @@ class DrawingReader {
   std::string_view type_;  // the current object
   std::span<DxfItem> items_;
   bool hasSeed_ = false, hasCodePage_ = false, hasNames_ = false, namesVersion_ = false;
-  bool held_ = false;  // the last object read hasn't been processed yet
+  bool held_ = false;            // the last object read hasn't been processed yet
+  uint64_t firstNewHandle_ = 0;  // objects that have none in the file get this or a greater one
 
   std::vector<std::pair<OdString, OdResBuf>> header_;
   struct Arrow {  // arrowhead of a dimension style, resolved later, since old files define the blocks afterwards
@@ -195,7 +197,7 @@ class DrawingReader {
   std::unordered_set<OdDbObjectId> defined_;  // table records and blocks that the file defines
   bool hasModel_ = false;                     // the file contains a model space block
   struct {
-    std::string contents;
+    std::string contents, mark;
     DwgClassNames classes;
     std::vector<uint64_t> changed;  // handles
   } original_;                      // the file that a recovered drawing came from
@@ -219,9 +221,14 @@ OdResult DrawingReader::read() {
   block_.close();
   const bool hasOriginal = !original_.contents.empty() && !in_.isBroken();
   if (hasOriginal)
-    knownFile(database_).original = std::make_shared<OriginalFile>(original_.contents, original_.classes);
-  if (form_.isBits || hasOriginal) database_.state().log.markAsInFile(original_.changed);
+    knownFile(database_).original =
+        std::make_shared<OriginalFile>(original_.contents, original_.mark, original_.classes);
+  std::optional<FollowsFromFile> follows(std::in_place, database_);
   database_.addMissingContainers();
+  follows.reset();
+  const bool areAllNumbered = form_.isBits || hasOriginal;
+  if (areAllNumbered || form_.isDxf)
+    database_.state().log.markAsInFile(areAllNumbered ? UINT64_MAX : firstNewHandle_, original_.changed);
   findOwners(database_, unowned_, leftOut_);
   findLayouts(database_, leftOut_);
   for (const Arrow& arrow : arrows_) {
@@ -233,25 +240,25 @@ OdResult DrawingReader::read() {
   findNamesInHandles();
   findHeaderStyles();
   findDimensionUnits();
-  std::optional<FollowsFromFile> follows(database_);
+  follows.emplace(database_);
   database_.addMissingContents();  // from here on, changes of dimension styles update dimensions
   follows.reset();
   removeStoredContents(database_);
   breakRings(database_, leftOut_);
   findUndefined();
-  database_.getLayerStateManager()->findNamedLayers();
   for (const OdString& name : applications_) registerApplication(&database_, name);
   follows.emplace(database_);
+  database_.getLayerStateManager()->findNamedLayers();
   applyHeader();
   applySettings();
   findPlotStyle();
+  for (const auto& [name, id] : database_.getGroupDictionary()->entries()) {
+    if (auto group = open<OdDbGroup>(id)) group->watchMembers();
+  }
   follows.reset();
   bindDirectlyUsedParts(database_);
   reads.end();
   makeVisibleNamesUnique(database_);
-  for (const auto& [name, id] : database_.getGroupDictionary()->entries()) {
-    if (auto group = open<OdDbGroup>(id)) group->watchMembers();
-  }
   exchangeFollowers(database_, {});  // completing an object moves none that depends on it
   reportProblem();
   return eOk;
@@ -299,6 +306,7 @@ void DrawingReader::section(std::string_view name) {
   if (!std::exchange(hasNames_, true) && form_.isDxf) findNames();
   // Objects that get a new handle while reading must not take one that occurs later in the file.
   if (!std::exchange(hasSeed_, true)) database_.setHandseed(in_.handleSeed());
+  if (!firstNewHandle_) firstNewHandle_ = uint64_t(database_.handseed());
   if (name == "THUMBNAILIMAGE") thumbnail();
   if (name == "CLASSES") return forEachUntil("ENDSEC", [&] { classRecord(); });
   if (name == "TABLES") {
@@ -306,15 +314,17 @@ void DrawingReader::section(std::string_view name) {
       if (isAt("TABLE")) table();
     });
   }
-  if (name == "BLOCKS") {
+  if (name == "BLOCKS" || name == "ENTITIES") {
+    const FollowsFromFile follows(database_);
     addMissingTables(database_);
+  }
+  if (name == "BLOCKS") {
     ahead_.emplace(in_, filer_, usual_);
     return forEachUntil("ENDSEC", [&] {
       if (isAt("BLOCK")) beginBlock();
     });
   }
   if (name == "ENTITIES") {
-    addMissingTables(database_);
     if (!ahead_) ahead_.emplace(in_, filer_, usual_);
     entities();
     return ahead_.reset();
@@ -438,6 +448,7 @@ void DrawingReader::thumbnail() {
 
 void DrawingReader::originalFile() {
   for (const DxfItem& item : items_) {
+    if (isAt("KIND")) original_.mark = textOf(item);
     if (isAt("CLASSES")) original_.classes.emplace(textOf(item));
     if (isAt("PAGE") && item.kind == DxfItem::kBytes) original_.contents.append(item.text, item.length);
     if (isAt("CHANGED") && item.kind == DxfItem::kHandle) original_.changed.push_back(uint64_t(item.integer));
@@ -1197,5 +1208,5 @@ OdDb::DwgVersion versionOfMark(std::string_view mark) {
 ReadDrawing readDrawing(OdDbDatabase& database, GroupInput& input, bool isDxf) {
   DrawingReader reader(database, input, isDxf);
   const OdResult result = reader.read();
-  return {result, reader.problem(), reader.version()};
+  return {result, reader.problem(), reader.version(), reader.codePage()};
 }

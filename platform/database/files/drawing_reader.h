@@ -8,6 +8,7 @@ struct ReadDrawing {
   OdResult result = eOk;
   OdString problem;
   OdDb::DwgVersion version = OdDb::k2018;  // only for DXF files
+  OdString codePage;                       // the same
 };
 OdDb::DwgVersion versionOfMark(std::string_view mark);  // of a version mark like "AC1015"
 ReadDrawing readDrawing(OdDbDatabase& database, GroupInput& input, bool isDxf);

@@ -31,6 +31,7 @@ class DxfInput final : public GroupInput {
  public:
   explicit DxfInput(std::string_view data);  // the data must outlive this object and its items
   bool isDxf() const { return isDxf_; }
+  bool isBinary() const { return codeBytes_; }
   bool next() override;
   OdString place() const override;
   bool isUtf8(int bytes) const override;

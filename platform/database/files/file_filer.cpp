@@ -13,6 +13,7 @@
 #include "database/object_access.h"
 #include "database/proxy.h"
 #include "database/symbol_names.h"
+#include "database/unrecorded.h"
 #include "database/upcalls.h"
 
 static std::string wordOf(std::wstring_view text) {
@@ -395,6 +396,7 @@ OdDbObjectId FileReader::findName(NameOf what, std::string_view name) const {
   auto [at, isNew] = names_[int(what)].try_emplace(std::string(name));
   // Old files use layers that no table defines, and blocks before their definition, so these are created here.
   if (isNew) {
+    const FollowsFromFile follows(database_);
     at->second = namedObject(database_, what, nameOf(what, decodeText(name)), true);
     known_.push_back({what, at->first, at->second});
   }

@@ -6,11 +6,11 @@
 
 constexpr size_t pageSize = 1 << 20;
 
-OriginalFile::OriginalFile(std::string_view file, DwgClassNames classes)
-    : mark_(file.substr(0, 6)),
+OriginalFile::OriginalFile(std::string_view file, std::string_view mark, DwgClassNames classes)
+    : mark_(mark),
       classes_(std::move(classes)),
       size_(file.size()),
-      isPacked_(versionOfMark(mark_) < OdDb::k2004) {
+      isPacked_(mark_.starts_with("AC") && versionOfMark(mark_) < OdDb::k2004) {
   if (!isPacked_) {
     pages_.emplace_back(file);
     return;

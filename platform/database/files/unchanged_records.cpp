@@ -90,12 +90,14 @@ void UnchangedRecords::leaveOutDerived(std::vector<BufferedObject>& objects) {
   };
   std::unordered_map<uint64_t, const BufferedObject*> derived;
   std::unordered_multimap<uint64_t, uint64_t> parts;  // by owner
+  std::unordered_multimap<std::string_view, uint64_t> named;
   std::vector<const BufferedObject*> written;
   for (const BufferedObject& object : objects) {
-    if (!object.handle) continue;
+    if (!object.handle && !refersByName()) continue;
     if (isDerived(object)) {
       derived.emplace(object.handle, &object);
       parts.emplace(object.owner, object.handle);
+      if (refersByName() && object.lastClass.ends_with("TableRecord")) named.emplace(object.text(2), object.handle);
     } else if (!has(object.handle)) {
       written.push_back(&object);
     }
@@ -114,8 +116,11 @@ void UnchangedRecords::leaveOutDerived(std::vector<BufferedObject>& objects) {
   for (size_t i = 0; i < written.size(); ++i) {
     need(written[i]->owner);
     if (!isInFile(written[i]->handle)) needParts(written[i]->handle);
-    for (const DxfItem& item : written[i]->items)
+    for (const DxfItem& item : written[i]->items) {
       if (item.kind == DxfItem::kHandle) need(uint64_t(item.integer));
+      const auto [first, last] = named.equal_range(textOf(item));
+      for (auto record = first; record != last; ++record) need(record->second);
+    }
   }
   std::erase_if(objects, [&](const BufferedObject& object) { return derived.contains(object.handle); });
 }
@@ -151,6 +156,7 @@ bool UnchangedRecords::settle(std::span<const BufferedObject> objects,
   };
   for (bool isSettled = false; !isSettled;) {
     std::vector<uint8_t> stays(states_.size());
+    isAnyGone_ = std::ranges::find(states_, kGone) != states_.end();
     onThreads(states_.size(), worthwhile, [&](size_t i, size_t end) {
       for (; i < end; ++i) stays[i] = states_[i] != kSame || canStay(uint32_t(i));
     });

@@ -51,6 +51,7 @@ class UnchangedRecords {
   virtual bool isWhole(uint32_t object) const = 0;               // whether all that it refers to is still there
   // Passes on the groups of an object, unless they can't be read.
   virtual void readGroups(uint32_t object, const std::function<void(std::span<const DxfItem>)>& take) const = 0;
+  virtual bool refersByName() const { return false; }  // to layers, styles and blocks
 
   void findStates(size_t count);                                  // call this first
   void findSettings(uint64_t namedObjects, const DxfText& text);  // `text`: the encoding of their groups
@@ -63,6 +64,7 @@ class UnchangedRecords {
   bool settle(std::span<const BufferedObject> objects, const std::function<bool(const BufferedObject&)>& isHeld);
 
   const OdDbDatabase& drawing_;
+  bool isAnyGone_ = false;  // while settling
 
  private:
   enum State : uint8_t { kGone, kWritten, kSame };

@@ -1,0 +1,353 @@
+#include "database/files/unchanged_dxf.h"
+
+#include <charconv>
+
+#include "database/drawing_state.h"
+#include "database/files/drawing_writer.h"
+#include "database/files/dxf_classes.h"
+#include "database/files/dxf_header.h"
+#include "database/files/original_file.h"
+#include "database/named_tables.h"
+#include "database/summary_info.h"
+
+namespace {
+
+constexpr std::string_view bodySection = "ACDSDATA", bodySchema = "AcDb3DSolid_ASM_Data";
+
+template <size_t count>
+bool isAmong(std::string_view name, const std::string_view (&names)[count]) {
+  return std::ranges::find(names, name) != std::end(names);
+}
+bool isEdge(std::string_view type) { return isAmong(type, {"BLOCK", "ENDBLK", "SEQEND"}); }
+bool isPart(std::string_view type) { return isAmong(type, {"VERTEX", "ATTRIB", "SEQEND"}); }
+// Reading takes over settings, and texts that are columns of others, and erases them.
+bool isTakenApart(std::string_view type) { return isAmong(type, {"DICTIONARY", "DICTIONARYVAR", "MTEXT"}); }
+
+// Searches the class with this marker, or everything.
+const DxfItem* itemOf(std::span<const DxfItem> items, int group, std::string_view marker = {}) {
+  bool isInside = marker.empty();
+  for (const DxfItem& item : items) {
+    if (item.group == 100 && !marker.empty()) isInside = textOf(item) == marker;
+    if (isInside && item.group == group) return &item;
+  }
+  return nullptr;
+}
+std::string_view textIn(std::span<const DxfItem> items, int group, std::string_view marker = {}) {
+  const DxfItem* item = itemOf(items, group, marker);
+  return item ? textOf(*item) : std::string_view();
+}
+
+void writeItem(const DxfItem& item, const OdString& text, DxfOutput& out) {
+  switch (item.kind) {
+    case DxfItem::kInteger:
+      return out.integer(item.group, item.integer);
+    case DxfItem::kReal:
+      return out.real(item.group, item.real[0]);
+    case DxfItem::kPoint:
+      return out.point(item.group, item.real, int(item.length));
+    case DxfItem::kHandle:
+      return out.handle(item.group, uint64_t(item.integer));
+    case DxfItem::kBytes:
+      return out.bytes(item.group, {reinterpret_cast<const uint8_t*>(item.text), item.length});
+    default:
+      return out.text(item.group, text);
+  }
+}
+
+void writeObject(std::string_view type, std::span<const DxfItem> items, DxfOutput& out) {
+  out.word(0, type);
+  for (const DxfItem& item : items) writeItem(item, fromUtf8(textOf(item)), out);
+}
+
+}  // namespace
+
+std::string UnchangedDxf::markOf(const FileForm& form) {
+  const std::string version = std::string("DXF ") + markOfVersion(form.version);
+  return form.version < OdDb::k2007 ? version + " " + utf8(form.codePage) : version;
+}
+
+std::unique_ptr<UnchangedDxf> UnchangedDxf::of(const OdDbDatabase& drawing, const FileForm& form) {
+  const auto& original = drawing.state().file.original;
+  if (!original || original->mark() != markOf(form)) return nullptr;
+  const_cast<OdDbDatabase&>(drawing).state().log.findAsInFile();
+  return std::make_unique<UnchangedDxf>(drawing, form, original);
+}
+
+UnchangedDxf* UnchangedDxf::in(const FileForm& form) {
+  return form.isBits ? nullptr : static_cast<UnchangedDxf*>(form.unchanged);
+}
+
+UnchangedDxf::UnchangedDxf(const OdDbDatabase& drawing, const FileForm& form, std::shared_ptr<const OriginalFile> file)
+    : UnchangedRecords(drawing),
+      original_(std::move(file)),
+      file_(original_->plain()),
+      text_(form.version, form.codePage) {
+  readRecords();
+  findStates(records_.size());
+  for (const Record& record : records_)
+    if (isEdge(record.type)) addEdge(record.owner, record.type, record.handle);
+  findSettings(root_, text_);
+}
+
+// ---- Reading ----
+
+void UnchangedDxf::readRecords() {
+  DxfInput in(file_);
+  std::string_view section;
+  size_t beginOfSection = 0;
+  for (size_t begin = in.nextPlace().at, end; in.next() && in.type() != "EOF"; begin = end) {
+    end = std::min(in.nextPlace().at, file_.size());
+    if (in.type() == "SECTION") {
+      section = textIn(in.items(), 2);
+      beginOfSection = begin;
+      if (section == "HEADER") header_ = in.items();
+    }
+    if (in.type() == "CLASS") {
+      classes_.push_back(text_.decode(textIn(in.items(), 1)));
+      const size_t first = classRecords_.empty() ? begin : size_t(classRecords_.data() - file_.data());
+      classRecords_ = textBetween(first, end);
+    }
+    if (isAmong(section, {"TABLES", "BLOCKS", "ENTITIES", "OBJECTS"}))
+      addRecord(section, in.type(), in.items(), begin, end);
+    else if (in.type() == "ENDSEC" && !isAmong(section, {"HEADER", "CLASSES"}))
+      otherSections_.emplace_back(section, textBetween(beginOfSection, end));
+  }
+  std::ranges::stable_sort(records_, {}, &Record::handle);
+  for (size_t i = 1; i < records_.size(); ++i)
+    if (records_[i].handle == records_[i - 1].handle) records_[i].isOdd = records_[i - 1].isOdd = true;
+}
+
+// Whether an object of the drawing still has its name in the file. In the oldest files table records have no handles.
+bool UnchangedDxf::hasName(uint64_t handle, NameOf what, std::string_view name) {
+  const OdString inFile = text_.decode(name);
+  OdDbStub* slot = handle ? drawing_.state().slots.find(handle) : nullptr;
+  const bool isFound = slot && slot->object;
+  if (!isFound) slot = namedObject(const_cast<OdDbDatabase&>(drawing_), what, inFile, false).stub();
+  const bool isSame = slot && !slot->isErased() &&
+                      (isFound ? nameOfObject(OdDbObjectId(slot)) == inFile : slot->is(OdDbStub::kAsInFile));
+  if (!isSame) renamed_.insert(inFile);
+  return isSame;
+}
+
+// The first name, except those within lists in braces.
+static std::string_view nameIn(std::span<const DxfItem> items) {
+  bool isInList = false;
+  for (const DxfItem& item : items) {
+    if (item.group == 102) isInList = textOf(item).starts_with('{');
+    if (item.group == 2 && !isInList) return textOf(item);
+  }
+  return {};
+}
+
+void UnchangedDxf::addRecord(std::string_view section, std::string_view type, std::span<const DxfItem> items,
+                             size_t begin, size_t end) {
+  const ObjectHead head = headOf(type, items);
+  Record record{head.handle, isPart(type) ? holder_ : head.owner, begin, end, type};
+  if (type == "INSERT" || type == "POLYLINE") holder_ = head.handle;
+  if (type == "DICTIONARY" && !root_) root_ = head.handle;
+  const DxfItem* place = type.starts_with("ACAD_PROXY_") ? itemOf(items, 91) : nullptr;
+  record.isOdd = place && place->integer >= firstProxyClass + int64_t(classes_.size());  // the file lacks its class
+  if (type == "LAYOUT") record.isOdd = !hasName(head.handle, NameOf::kBlock, textIn(items, 1, "AcDbLayout"));
+  if (type == "BLOCK" && !head.owner) hasName(0, NameOf::kBlock, nameIn(items));
+  if (section == "TABLES")
+    for (const NamedTable& table : namedTables())
+      if (type == table.name) record.isOdd = !hasName(head.handle, table.what, nameIn(items));
+  if (head.handle) records_.push_back(record);
+}
+
+// ---- What can stay ----
+
+// Handles increase from record to record, mostly by 1, which leaves few places for each.
+uint32_t UnchangedDxf::find(uint64_t handle) const {
+  if (records_.empty() || handle < records_.front().handle || handle > records_.back().handle) return none;
+  const size_t after = std::min<size_t>(handle - records_.front().handle, records_.size() - 1),
+               before = std::min<size_t>(records_.back().handle - handle, records_.size() - 1);
+  const auto begin = records_.end() - 1 - ptrdiff_t(before), end = records_.begin() + ptrdiff_t(after) + 1;
+  const auto at = std::ranges::lower_bound(begin, end, handle, {}, &Record::handle);
+  return at != end && at->handle == handle ? uint32_t(at - records_.begin()) : none;
+}
+
+std::string_view UnchangedDxf::recordOf(uint32_t object) const {
+  const Record& record = records_[object];
+  const std::string_view text = record.isOdd ? std::string_view() : textBetween(record.begin, record.end);
+  if (isEdge(record.type)) return text;
+  // Objects that reading has left out, or given another handle, would come twice.
+  const OdDbStub* slot = drawing_.state().slots.find(record.handle);
+  const bool isThere = slot && slot->object && (!slot->isErased() || isTakenApart(record.type));
+  return isThere ? text : std::string_view();
+}
+
+std::vector<DxfItem> UnchangedDxf::itemsOf(uint32_t object) const {
+  DxfInput in(file_);
+  in.goTo({0, records_[object].begin});
+  in.next();
+  return in.items();
+}
+
+bool UnchangedDxf::isWhole(uint32_t object) const {
+  const Record& record = records_[object];
+  if (isEdge(record.type) && !has(record.owner)) return false;
+  if (renamed_.empty() && !isAnyGone_) return true;
+  DxfInput in(file_);
+  in.goTo({0, record.begin});
+  in.next();
+  for (const DxfItem& item : in.items()) {
+    uint64_t handle = item.kind == DxfItem::kHandle ? uint64_t(item.integer) : 0;
+    const std::string_view text = textOf(item);
+    if (item.group == 1005) std::from_chars(text.data(), text.data() + text.size(), handle, 16);
+    if (isGone(handle) || (!text.empty() && !renamed_.empty() && renamed_.contains(text_.decode(text)))) return false;
+  }
+  // Vertices and attributes follow.
+  while ((record.type == "INSERT" || record.type == "POLYLINE") && in.next() && isPart(in.type()))
+    if (isGone(headOf(in.type(), in.items()).handle)) return false;
+  return true;
+}
+
+void UnchangedDxf::readGroups(uint32_t object, const std::function<void(std::span<const DxfItem>)>& take) const {
+  take(itemsOf(object));
+}
+
+bool UnchangedDxf::settle(std::span<const BufferedObject> objects) {
+  const auto typeOf = [&](uint64_t handle) {
+    const uint32_t object = find(handle);
+    return object == none ? std::string_view() : records_[object].type;
+  };
+  const auto changeBlock = [&](uint64_t handle) {  // its picture shows what was there
+    if (typeOf(handle) == "BLOCK_RECORD" && itemOf(itemsOf(find(handle)), 310)) change(handle);
+  };
+  for (const BufferedObject& object : objects) {
+    if (!object.handle || isInFile(object.handle)) continue;
+    changeBlock(object.owner);
+    if (!isAmong(typeOf(object.owner), {"BLOCK_RECORD", "TABLE"})) change(object.owner);  // it lists its contents
+  }
+  for (const Record& record : records_)
+    if (!has(record.handle)) changeBlock(record.owner);
+  return UnchangedRecords::settle(objects, [](const BufferedObject&) { return true; });
+}
+
+// ---- Writing ----
+
+// All lines of the new file end in the same way.
+void UnchangedDxf::copy(std::string_view records, DxfOutput& out) const {
+  std::string& data = out.data();
+  if (hasUsualEnds_) return void(data += records);
+  for (size_t begin = 0, end; begin < records.size(); begin = end + 1) {
+    end = std::min(records.find('\n', begin), records.size());
+    data.append(records, begin, end - begin).append("\r\n");
+  }
+}
+
+std::string_view UnchangedDxf::sectionNamed(std::string_view name) const {
+  const auto at = std::ranges::find(otherSections_, name, [](const auto& section) { return section.first; });
+  return at == otherSections_.end() ? std::string_view() : at->second;
+}
+
+// Those that the drawing doesn't have.
+void UnchangedDxf::writeOtherVariables(DxfOutput& out) const {
+  bool isOther = false;
+  for (const DxfItem& item : header_) {
+    if (item.group == 9) {
+      const OdString name = text_.decode(textOf(item)).substr(1);
+      OdResBuf value;
+      isOther = !drawing_.headerVar(variableOfHeader(name), value) && !isInSummary(name) &&
+                !isAmong(textOf(item), {"$ACADVER", "$HANDSEED", "$HANDLING", "$CEPSNID", "$DIMUNIT", "$DIMFIT"});
+    }
+    if (isOther) writeItem(item, text_.decode(textOf(item)), out);
+  }
+}
+
+// The section with the modelling data of solids. `written`: what it would be if all of them were new.
+void UnchangedDxf::writeBodies(std::span<const BufferedObject* const> written, DxfOutput& out) const {
+  const std::string_view section = sectionNamed(bodySection);
+  DxfInput in(section);
+  int64_t schema = -1, schemas = 0;
+  for (size_t begin = 0, end; in.next() && in.type() != "ENDSEC"; begin = end) {
+    end = in.nextPlace().at;
+    const bool isSchema = in.type() == "ACDSSCHEMA";
+    if (isSchema && textIn(in.items(), 1) == bodySchema) schema = schemas;
+    schemas += isSchema;
+    const DxfItem* solid = itemOf(in.items(), 320);
+    if (!solid || !isInFile(uint64_t(solid->integer)) || has(uint64_t(solid->integer)))
+      copy(section.substr(begin, end - begin), out);
+  }
+  for (const BufferedObject* object : written) {
+    const DxfItem* solid = itemOf(object->items, 320);
+    if (solid ? has(uint64_t(solid->integer)) : object->type != "ACDSSCHEMA" || schema >= 0) continue;
+    if (!solid) schema = schemas;
+    std::vector<DxfItem> items(object->items.begin(), object->items.end());
+    items.front().integer = schema;
+    writeObject(object->type, items, out);
+  }
+  out.word(0, "ENDSEC");
+}
+
+WrittenDrawing UnchangedDxf::write(const FileForm& form, bool withThumbnail, DxfOutput& out) {
+  withThumbnail |= !sectionNamed("THUMBNAILIMAGE").empty();
+  while (true) {
+    GroupBuffer groups;
+    const WrittenDrawing written = writeDrawing(drawing_, groups, form, withThumbnail);
+    const std::vector<BufferedObject> all = groups.objects();
+    std::vector<BufferedObject> objects;
+    // What can't stay after all may refer to derived objects.
+    for (size_t before = SIZE_MAX; before != objects.size();) {
+      before = objects.size();
+      objects = all;
+      leaveOutDerived(objects);
+      while (settle(objects)) continue;
+    }
+    if (startOver(objects)) continue;
+    writeAll(objects, out);
+    return written;
+  }
+}
+
+void UnchangedDxf::writeAll(std::span<const BufferedObject> objects, DxfOutput& out) const {
+  out.data().reserve(file_.size() + file_.size() / 4);
+  std::map<uint64_t, std::vector<uint64_t>> others;  // by the block of entities; 0: other objects
+  for (uint64_t handle : othersThanIn(objects)) {
+    const Record& record = records_[find(handle)];
+    if (!isTakenApart(record.type)) continue;  // block records in a file of the oldest version
+    others[record.type == "MTEXT" ? record.owner : 0].push_back(handle);
+  }
+  const auto copyOthers = [&](uint64_t owner) {
+    for (uint64_t handle : others[owner]) copy(record(handle), out);
+    others.erase(owner);
+  };
+  std::set<std::string_view> written;
+  std::vector<const BufferedObject*> bodies;
+  std::string_view section;
+  for (const BufferedObject& object : objects) {
+    if (object.type == "SECTION") written.insert(section = textOf(object.items.front()));
+    if (section == bodySection && !sectionNamed(bodySection).empty()) {
+      bodies.push_back(&object);
+      if (object.type == "ENDSEC") section = {};
+      continue;
+    }
+    if (object.type == "ENDSEC") {
+      if (section == "HEADER") writeOtherVariables(out);
+      if (section == "ENTITIES")
+        for (OdDbObjectId space : {drawing_.getModelSpaceId(), drawing_.getPaperSpaceId()})
+          if (space) copyOthers(uint64_t(space.handle()));
+      if (section == "OBJECTS") copyOthers(0);
+      section = {};
+    }
+    const bool isSpace =
+        object.owner == drawing_.getModelSpaceId().handle() || object.owner == drawing_.getPaperSpaceId().handle();
+    if (object.type == "ENDBLK" && !isSpace) copyOthers(object.owner);
+    if (object.type == "EOF") {
+      for (const auto& [name, text] : otherSections_) {
+        if (name == bodySection)
+          writeBodies(bodies, out);
+        else if (!written.contains(name))
+          copy(text, out);
+      }
+    }
+    const bool isKnownClass =
+        object.type == "CLASS" && std::ranges::find(classes_, fromUtf8(textIn(object.items, 1))) != classes_.end();
+    if (has(object.handle))
+      copy(record(object.handle), out);
+    else if (!isKnownClass)
+      writeObject(object.type, object.items, out);
+    if (object.type == "SECTION" && section == "CLASSES") copy(classRecords_, out);
+  }
+}
