@@ -586,9 +586,9 @@ TopoDS_Shape extended(const TopoDS_Shape& face, double reach) {
   double u1, u2, v1, v2;
   surface->Bounds(u1, u2, v1, v2);
   if (surface->IsKind(STANDARD_TYPE(Geom_Plane))) {
-    const gp_Pnt middle = outlinePoints(face).at(0);
-    return BRepBuilderAPI_MakeFace(gp_Pln(middle, planeOf(face)->Pln().Axis().Direction()), -reach, reach, -reach,
-                                   reach);
+    gp_Pln plane = planeOf(face)->Pln();  // left-handed in mirrored and some revolved bodies
+    plane.SetLocation(outlinePoints(face).at(0));
+    return BRepBuilderAPI_MakeFace(plane, -reach, reach, -reach, reach);
   }
   if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {  // up to its apex
     double low[2], high[2];
