@@ -8,6 +8,7 @@
 #include "entities/curve.h"
 #include "entities/face.h"
 #include "entities/facts.h"
+#include "entities/plane_image.h"
 #include "entities/solid.h"
 #include "geometry/arc2d.h"
 #include "geometry/composite3d.h"
@@ -435,7 +436,8 @@ void OdDbRegion::subClose() {
 
 OdResult OdDbRegion::subTransformBy(const OdGeMatrix3d& matrix) {
   if (isNull()) return eOk;
-  OdGePlane plane = plane_;
+  const PlaneImage image = imageOfPlane(matrix, plane_.normal());
+  if (image.isDegenerate()) return eInvalidInput;
   std::vector<Loop> loops;
   for (const Loop& loop : loops_) {
     Loop& moved = loops.emplace_back();
@@ -444,14 +446,8 @@ OdResult OdDbRegion::subTransformBy(const OdGeMatrix3d& matrix) {
       if (!moved.back()) return eInvalidInput;
     }
   }
-  OdGePoint3d origin;
-  OdGeVector3d u, v;
-  plane_.get(origin, u, v);
-  const OdGeVector3d x = matrix * u, y = matrix * v, normal = x.crossProduct(y);
-  if (normal.length() <= 1e-12 * x.length() * y.length()) return eInvalidInput;
-  plane.set(matrix * origin, normal.normal());
   assertWriteEnabled();
-  plane_ = plane;
+  plane_.set(matrix * plane_.pointOnPlane(), image.normal);
   loops_ = std::move(loops);
   moved_.preMultBy(matrix);
   return eOk;
