@@ -86,7 +86,7 @@ void CommandArea::followTyping() {
   if (isTyping && typed().size() == 1 && !session().asksForDrawing && std::exchange(entry_.isPasted_, false))
     entry_.SetWindowText(typed());
   if (session().preview || DynamicInput::isOn()) drawingView()->Invalidate();
-  if (dynamic_.changed()) session().input.move(session().cursor, session().rawCursorUcs());
+  if (dynamic_.changed()) session().input.move(session().cursor, session().rawCursorUcs(), true);
   if (isTyping && dynamic_.isOption()) return answer();
   if (!isTyping) return suggestions_.close();
   constexpr int pause = 250;  // milliseconds without typing before suggestions appear

@@ -144,7 +144,7 @@ void DrawingArea::followAids() {
 void DrawingArea::pointTo(CPoint at) {
   const BackgroundPages withoutThem;
   wasSeen_ = true;
-  mouse_ = at;
+  const bool isStill = std::exchange(mouse_, at) == at;
   snap_.reset();
   Invalidate();
   EditorSession& current = session();
@@ -167,7 +167,7 @@ void DrawingArea::pointTo(CPoint at) {
   }
   sentCursor_ = point;
   rawCursor_ = rawCursor;
-  current.input.move(point, snap_ ? std::optional(rawCursor) : std::nullopt);
+  current.input.move(point, snap_ ? std::optional(rawCursor) : std::nullopt, isStill);
 }
 
 void DrawingArea::rest() {

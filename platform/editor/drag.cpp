@@ -66,6 +66,7 @@ int Drag::run() {
     Answer answer = nextAnswer(session_, line ? AnswerEnd::kLine : AnswerEnd::kBlank, true);
     if (answer.kind == Answer::kMove) {
       point_ = answer.point;
+      isMouseMoved_ |= !answer.isStill;
       sample(Event::kMove);
       shown.clear();
       continue;

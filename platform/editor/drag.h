@@ -26,6 +26,7 @@ class Drag {
 
   int run();
   Value acquire(Wanted wanted, const OdGePoint3d* baseWcs);
+  bool isMouseMoved() const { return isMouseMoved_; }
 
  private:
   enum class Event { kMove, kPick, kText, kKeyword, kEnter, kEscape };
@@ -49,6 +50,7 @@ class Drag {
   OdGePoint3d point_;  // UCS
   OdString text_;
   int keyword_ = -1;
+  bool isMouseMoved_ = false;
 
   // Set by the last sample:
   Wanted wanted_ = Wanted::kPoint;

@@ -35,6 +35,7 @@ struct Answer {
   // Plain text from a file or the clipboard: never interpreted as an expression or a command.
   bool isLiteral = false;
   bool isPasted = false;  // pasted with the keyboard: the modifier keys held for that are ignored
+  bool isStill = false;   // kMove after a typed character or a change of the view: the mouse itself hasn't moved
 
   bool isText() const { return kind == kText && !text.empty(); }
   bool isEnter() const { return (kind == kText && text.empty()) || kind == kRightButton; }
@@ -66,8 +67,10 @@ class InputQueue {
   void enter() { add({}); }
   void escape() { add({Answer::kEscape, {}, {}, {}, {}, 0}); }
   void click(const OdGePoint3d& point) { add({Answer::kClick, {}, point, {}, {}, 0}); }
-  void move(const OdGePoint3d& point, std::optional<OdGePoint3d> rawCursor = {}) {
-    add({Answer::kMove, {}, point, {}, {}, 0, false, rawCursor});
+  void move(const OdGePoint3d& point, std::optional<OdGePoint3d> rawCursor = {}, bool isStill = false) {
+    Answer answer{Answer::kMove, {}, point, {}, {}, 0, false, rawCursor};
+    answer.isStill = isStill;
+    add(std::move(answer));
   }
   void rest(const OdGePoint3d& point) { add({Answer::kRest, {}, point, {}, {}, 0}); }
   void pick(OdDbObjectId entity, const OdGePoint3d& point) { add({Answer::kEntity, {}, point, entity, {}, 0}); }

@@ -18,6 +18,8 @@ int KvEdJig::drag() {
       .run();
 }
 
+bool KvEdJig::isMouseMoved() const { return drag_ && drag_->isMouseMoved(); }
+
 int KvEdJig::acquirePoint(OdGePoint3d& point, const OdGePoint3d* base) {
   return ask([&] {
     const Drag::Value value = drag_->acquire(Drag::Wanted::kPoint, base);

@@ -70,6 +70,7 @@ class KvEdJig {
   OdDbObjectId append();
 
  protected:
+  bool isMouseMoved() const;  // since the current prompt appeared
   virtual int sampler() { return kCancel; }
   virtual bool update() { return true; }
   virtual OdDbEntity* entity() const { return nullptr; }

@@ -55,7 +55,7 @@ int SizeDrag::sampler() {
   if (status != kNormal) return status;
   how_ = picked ? kPicked : kTyped;
   if (picked && asked_ == kHeight) size_ = heightFromPick(base_, point_, up_);
-  if (picked) shownSize_ = size_;
+  if (picked && isMouseMoved()) shownSize_ = size_;
   return status;
 }
 

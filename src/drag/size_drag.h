@@ -30,7 +30,7 @@ class SizeDrag final : public KvEdJig {
 
   const OdGePoint3d& point() const { return point_; }  // WCS; last cursor position
   double size() const { return size_; }                // negative if below the base
-  double lastShown() const { return shownSize_; }      // size shown in the preview before a size was typed
+  double lastShown() const { return shownSize_; }      // size indicated with the mouse before one was typed, or 0
   bool isPicked() const { return how_ == kPicked; }
   bool isTyped() const { return how_ == kTyped; }
   bool isOffered() const { return how_ == kOffered; }
