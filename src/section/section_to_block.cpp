@@ -402,9 +402,10 @@ void CKvSectionPlaneToBlockDlg::generate() const {
 class CKvSectionPlaneToBlockCmd final : public RxCommand {
   int execute() override {
     CKvSectionPlaneToBlockDlg dialog(selectedSection());
-    if (dialog.DoModal() == IDOK) dialog.generate();
-    // Preselects it for the next run.
-    if (dialog.section()) kvedSSSetFirst(SelectionSet(OdDbObjectIdArray{dialog.section()}));
+    if (dialog.DoModal() == IDOK)
+      dialog.generate();
+    else if (dialog.section())
+      kvedSSSetFirst(SelectionSet(OdDbObjectIdArray{dialog.section()}));
     return RTNORM;
   }
 };

@@ -17,6 +17,7 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
+#include "editor/session.h"
 #include "geometry/linear3d.h"
 #include "geometry/tolerances.h"
 #include "prompts/prompts.h"
@@ -160,6 +161,7 @@ void CKvSectionPlaneCmd::finish(std::unique_ptr<OdDbSection> section, bool isLiv
 // ---- On a face ----
 
 bool CKvSectionPlaneCmd::createSectionOnFace(const OdGePoint3d& picked) {
+  const bool isTyped = !session().typed.empty();  // the face at the point may be in front of it
   SelectionSet selected;
   if (kvedSSGet(L"_:S:A:V-M", OdArray<OdGePoint3d>{kvdbWcs2Ucs(picked)}, selected) != RTNORM) return false;
   for (OdDbObjectId id : selected.ids()) {
@@ -171,9 +173,12 @@ bool CKvSectionPlaneCmd::createSectionOnFace(const OdGePoint3d& picked) {
       const auto face = body->subentPtr(path);
       const auto* region = castTo<OdDbRegion>(face.get());
       OdGeExtents3d box;
-      if (!region || region->getGeomExtents(box) != eOk) continue;
+      OdGePlane plane;
+      if (!region || region->getGeomExtents(box) != eOk || region->getPlane(plane) != eOk) continue;
+      const OdGeVector3d normal = plane.normal();
+      const double distance = (picked - plane.pointOnPlane()).dotProduct(normal);
+      if (isTyped && std::abs(distance) > pointToleranceAt(picked)) continue;
       // Place the section line horizontally in the face; the view direction points into the solid.
-      const OdGeVector3d normal = region->normal();
       OdGeVector3d along = OdGeVector3d::kZAxis.crossProduct(normal);
       along = along.isZeroLength() ? normal.perpVector() : along.normal();
       const double length = box.minPoint.distanceTo(box.maxPoint);

@@ -132,7 +132,7 @@ std::optional<Place> placeOf(const OdDbEntity& entity) {
   return place;
 }
 
-void markAsDrawn(OdDbEntity& entity) {
+void markAsDrawn(OdDbEntity& entity, double viewScale) {
   const Place place = *placeOf(entity);
   registerApplication(curDatabase(), drawnMark);
   entity.setXData({{1001, drawnMark},
@@ -140,11 +140,12 @@ void markAsDrawn(OdDbEntity& entity) {
                    {1010, place.start},
                    {1010, place.middle},
                    {1010, place.end},
-                   {1040, place.size}});
+                   {1040, place.size},
+                   {1040, viewScale}});
 }
 
 bool isAsDrawn(const Place& place, const OdResBufList& mark) {
-  return mark.size() == 6 && mark[2].type == 1010 && mark[3].type == 1010 && mark[4].type == 1010 &&
+  return mark.size() >= 6 && mark[2].type == 1010 && mark[3].type == 1010 && mark[4].type == 1010 &&
          place == Place{mark[1].text(), mark[2].point(), mark[3].point(), mark[4].point(), mark[5].real()};
 }
 
@@ -274,7 +275,7 @@ void CKvSolDrawCmd::draw(OdDbObjectId id, DrawingView view) {
     if (!layer) return;
     for (auto& one : some) {
       one->setLayer(layer);
-      markAsDrawn(*one);
+      markAsDrawn(*one, viewScale_);
       drawn.append(std::move(one));
     }
   };
@@ -321,6 +322,13 @@ OdDbEntityArray CKvSolDrawCmd::cut(std::vector<BodyShape>& solids, const Drawing
   return hatches;
 }
 
+// Hatch patterns are designed for paper. If the scale would make the pattern too dense or too sparse, uses 1:1 on paper.
+double readableScale(double scale, double viewScale) {
+  constexpr double leastOnPaper = 0.3, mostOnPaper = 4;
+  const double onPaper = scale * viewScale;
+  return onPaper == 0 || (onPaper >= leastOnPaper && onPaper <= mostOnPaper) ? scale : 1 / viewScale;
+}
+
 // Copies the pattern of the nearest existing hatch if the user has changed it.
 void CKvSolDrawCmd::fill(OdDbHatch& hatch, const DrawingView::Section& section) const {
   const auto centerOf = [](const OdDbHatch& one) {
@@ -331,16 +339,13 @@ void CKvSolDrawCmd::fill(OdDbHatch& hatch, const DrawingView::Section& section) 
   const auto before =
       std::ranges::min_element(hatchesBefore_, {}, [&](const auto& one) { return centerOf(*one).distanceTo(center); });
   const auto isAsSet = [&](const OdDbHatch& one) {
-    return one.patternScale() == section.scale && one.patternAngle() == section.angle &&
+    const OdResBufList mark = one.xData(drawnMark);
+    const double drawn = readableScale(section.scale, mark.size() > 6 ? mark[6].real() : viewScale_);
+    return std::abs(one.patternScale() / drawn - 1) < 1e-9 && one.patternAngle() == section.angle &&
            equalNoCase(one.patternName(), section.pattern);
   };
   if (before != hatchesBefore_.end() && !isAsSet(**before)) return hatch.copyPattern(**before);
-  // Hatch patterns are designed for paper. If the scale would make the pattern too dense or too sparse, use 1:1 on
-  // paper.
-  constexpr double leastOnPaper = 0.3, mostOnPaper = 4;
-  const double onPaper = section.scale * viewScale_;
-  const bool isReadable = onPaper == 0 || (onPaper >= leastOnPaper && onPaper <= mostOnPaper);
-  hatch.setPatternScale(isReadable ? section.scale : 1 / viewScale_);
+  hatch.setPatternScale(readableScale(section.scale, viewScale_));
   hatch.setPatternAngle(section.angle);
   hatch.setPattern(OdDbHatch::kPreDefined, section.pattern);
 }

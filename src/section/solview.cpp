@@ -493,6 +493,7 @@ Status CKvSolViewCmd::place() {
   }
   inLine.reset();
   OdGePoint3d a, b;
+  kvedInitGet(kNoEnter);
   if (kvedGetPoint(nullptr, askCorner, a) != RTNORM) return kGaveUp;
   for (;;) {
     const HostStatus status = kvedGetCorner(a, askOpposite, b);
