@@ -697,7 +697,7 @@ bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const 
 
 // Metafiles support only upright images, so the visible part is rendered and written as one.
 static void addImage(MetafileWriter& file, Cuts cuts, const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin,
-                     OdGeVector2d u, OdGeVector2d v) {
+                     OdGeVector2d u, OdGeVector2d v, uint8_t alpha) {
   constexpr double mostPixels = 4000;
   const auto sides = [&](double OdGePoint2d::*at, double by, double orBy) {
     const double from = origin.*at;
@@ -730,19 +730,20 @@ static void addImage(MetafileWriter& file, Cuts cuts, const std::shared_ptr<cons
       for (OdGePoint2dArray& loop : loops) std::ranges::transform(loop, loop.begin(), place);
       canvas.pushClip(loops, cut.isInverted);
     }
-    canvas.image(pixels, place(origin), u * scale, v * scale);
+    canvas.image(pixels, place(origin), u * scale, v * scale, alpha);
   }
   const auto units = [](double length) { return int(std::lround(length * metafileUnits)); };
   file.image({units(left), units(top)}, {units(width), units(height)}, std::move(seen));
 }
 
-void Canvas::image(const std::shared_ptr<const Pixels>& picture, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
+void Canvas::image(const std::shared_ptr<const Pixels>& picture, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v,
+                   uint8_t alpha) {
   const Pixels& pixels = *picture;
   if (pixels.isEmpty() || std::abs(u.crossProduct(v)) < 1e-9) return;
-  if (mustWait(Loops())) return wait({}, [=, this](Loops) { image(picture, origin, u, v); });
+  if (mustWait(Loops())) return wait({}, [=, this](Loops) { image(picture, origin, u, v, alpha); });
   if (surface_->isBesidePage({origin, origin + u, origin + u + v, origin + v})) return;
-  if (surface_->metafile) return addImage(*surface_->metafile, surface_->cuts, picture, origin, u, v);
-  if (surface_->pdf) return surface_->pdf->image(picture, origin, u, v);
+  if (surface_->metafile) return addImage(*surface_->metafile, surface_->cuts, picture, origin, u, v, alpha);
+  if (surface_->pdf) return surface_->pdf->image(picture, origin, u, v, alpha);
   cairo_t* c = surface_->ready();
   cairo_surface_t* source =
       cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(const_cast<uint32_t*>(pixels.argb.data())),
@@ -760,7 +761,12 @@ void Canvas::image(const std::shared_ptr<const Pixels>& picture, OdGePoint2d ori
   cairo_pattern_set_extend(cairo_get_source(c), CAIRO_EXTEND_PAD);
   cairo_set_antialias(c, CAIRO_ANTIALIAS_NONE);  // otherwise a seam would show between the parts of a page
   cairo_rectangle(c, 0, 0, w, h);
-  cairo_fill(c);
+  if (alpha == 255) {
+    cairo_fill(c);
+  } else {
+    cairo_clip(c);
+    cairo_paint_with_alpha(c, alpha / 255.0);
+  }
   cairo_restore(c);
   cairo_surface_destroy(source);
 }

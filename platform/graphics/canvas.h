@@ -49,7 +49,8 @@ class Canvas {
   bool letters(const std::shared_ptr<const OdFont>& font, std::span<const Letter> letters, OdGeVector2d right,
                OdGeVector2d up);
   // Draws an image with its lower left corner at `origin`; `u` and `v` are the vectors along its lower and left edge.
-  void image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
+  void image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v,
+             uint8_t alpha = 255);
   void pushClip(Loops loops, bool inverted = false);
   void popClip();
   void clipTo(const PixelBox& box);  // also has to be undone with popClip()

@@ -12,6 +12,8 @@ struct ImageInfo {
   OdString format;                          // "png", "jpeg", …
   int depth = 24;                           // bits per pixel in the file
   double xResolution = 0, yResolution = 0;  // pixels per inch; 0 if the file doesn't say
+  // Photos and scans may lie on their side in the file: clockwise turns that made the pixels upright.
+  int quarterTurns = 0;
 };
 
 // Larger images are reduced while loading, because each pixel takes four bytes of memory.

@@ -277,14 +277,15 @@ int PdfWriter::imageObject(const std::shared_ptr<const Pixels>& picture, bool is
   return addStream(size + "/DeviceRGB" + mask, colors);
 }
 
-void PdfWriter::image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
+void PdfWriter::image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v,
+                      uint8_t alpha) {
   const bool isEnlarged = u.length() > pixels->width * 2;  // its pixels keep their edges
   int& number = written_[isEnlarged][pixels];
   if (!number) {
     number = ++imageCount_;
     images_ += joined("/i", number, " ", imageObject(pixels, !isEnlarged), " 0 R ");
   }
-  setAlpha(0xFF000000);
+  setAlpha(uint32_t(alpha) << 24);
   put("q ");
   for (double value : {u.x, u.y, v.x, v.y, origin.x, origin.y}) this->number(value);
   put(joined("cm /i", number, " Do Q\n"));

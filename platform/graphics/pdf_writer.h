@@ -18,7 +18,8 @@ class PdfWriter {
   static bool canWrite(const std::shared_ptr<const OdFont>& font, OdGeVector2d right, OdGeVector2d up);
   void letters(const std::shared_ptr<const OdFont>& font, std::span<const Canvas::Letter> letters, OdGeVector2d right,
                OdGeVector2d up, uint32_t argb);
-  void image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
+  void image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v,
+             uint8_t alpha);
   void pushClip(Canvas::Loops loops, bool inverted);
   void popClip();
   void nextPage(double width, double height);

@@ -367,7 +367,7 @@ void Renderer::imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const 
   const OdGePoint3dArray area{corners[0], corners[1], corners[3], corners[2]};
   if (drawsShapes) return lineOut({{corners[0], corners[1], corners[3], corners[2], corners[0]}}, false);
   if (cutsSingly()) pushCuts({&area, 1});
-  canvas_.image(pixels, flat_[0], flat_[1] - flat_[0], flat_[2] - flat_[0]);
+  canvas_.image(pixels, flat_[0], flat_[1] - flat_[0], flat_[2] - flat_[0], look().alpha);
   if (cutsSingly()) popCuts();
 }
 

@@ -517,7 +517,9 @@ void Renderer::drawImageAsFace(const OdGePoint3d& origin, const OdGeVector3d& u,
   const double size = viewport().pixelSize(), middle = viewport().width() / 2.0, half = viewport().height() / 2.0;
   const OdGePoint3dArray seen = solidPoints(corners);
   const bool isEnlarged = seen[0].convert2d().distanceTo(seen[1].convert2d()) > 2 * pixels.width;
-  const bool isOpaque = std::ranges::all_of(pixels.argb, [](uint32_t argb) { return argb >> 24 == 255; });
+  const uint32_t opacity = look().alpha;
+  const auto isSolid = [](uint32_t argb) { return argb >> 24 == 255; };
+  const bool isOpaque = opacity == 255 && std::ranges::all_of(pixels.argb, isSolid);
   const bool isLamplit = lights && viewport().faces->lighting == FaceStyle::kLit;
   const OdGeVector3d normal = towardsViewer(middleOf(corners), u.crossProduct(v).normalize());
   const auto placeOf = [=, width = pixels.width, height = pixels.height](double x, double y) {
@@ -540,7 +542,7 @@ void Renderer::drawImageAsFace(const OdGePoint3d& origin, const OdGeVector3d& u,
     const uint32_t alpha = argb >> 24;
     if (alpha == 0) return argb;
     const auto full = [&](int shift) { return std::min(255u, (argb >> shift & 255) * 255 / alpha) << shift; };
-    const uint32_t own = alpha << 24 | full(16) | full(8) | full(0);
+    const uint32_t own = alpha * opacity / 255 << 24 | full(16) | full(8) | full(0);
     if (!isLamplit) return own;
     return lit({own, true, 0}, origin + u * (place.x / pixels.width) + v * (1 - place.y / pixels.height), normal);
   };

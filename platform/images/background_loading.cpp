@@ -24,12 +24,12 @@ class PicturesInUse {
     const std::lock_guard lock(mutex_);
     const auto known = all_.find(path);
     if (known == all_.end() || known->second.version != version) return {};
-    return {known->second.pixels.lock(), known->second.isBitonal};
+    return {known->second.pixels.lock(), known->second.info};
   }
   void add(const OdString& path, const std::string& version, const ReadPicture& picture) {
     const std::lock_guard lock(mutex_);
     std::erase_if(all_, [](const auto& one) { return one.second.pixels.expired(); });
-    all_[path] = {version, picture.pixels, picture.isBitonal};
+    all_[path] = {version, picture.pixels, picture.info};
   }
   void forget(const OdString& path) {
     const std::lock_guard lock(mutex_);
@@ -40,7 +40,7 @@ class PicturesInUse {
   struct InUse {
     std::string version;
     std::weak_ptr<const Pixels> pixels;
-    bool isBitonal;
+    ImageInfo info;
   };
   ThreadLock<> mutex_;
   std::map<OdString, InUse> all_;
@@ -90,9 +90,9 @@ ReadPicture readPicture(const OdString& path) {
   if (!loadImage(path, pixels, info)) return {};
   std::string bytes;
   // Keep the compressed file unless it is larger than the pixels. The limit also skips data appended to the image.
-  if (info.format == L"jpeg") readFilePart(path, 0, pixels.argb.size() * sizeof(uint32_t), bytes);
+  if (info.format == L"jpeg" && !info.quarterTurns) readFilePart(path, 0, pixels.argb.size() * sizeof(uint32_t), bytes);
   const bool isSame = fileVersion(path) == version;
-  const ReadPicture read{withJpegFile(std::move(pixels), isSame ? bytes : ""), info.depth == 1};
+  const ReadPicture read{withJpegFile(std::move(pixels), isSame ? bytes : ""), info};
   inUse().add(path, version, read);
   return read;
 }

@@ -4,11 +4,11 @@
 #include <set>
 
 #include "database/lasting_id.h"
-#include "graphics/pixels.h"
+#include "graphics/image_file.h"
 
 struct ReadPicture {
   std::shared_ptr<const Pixels> pixels;  // null if unreadable
-  bool isBitonal = false;
+  ImageInfo info;
 };
 ReadPicture readPicture(const OdString& path);  // synchronously; uses the shared copy if there is one
 void reloadPicture(const OdString& path);       // the next reading ignores the shared copy

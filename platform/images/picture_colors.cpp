@@ -9,7 +9,10 @@ static uint32_t inColors(uint32_t pixel, const PictureColors& colors) {
   const int own = int(pixel >> 24), shown = (colors.isTransparent ? own : 255) * (100 - colors.fade) / 100;
   int values[] = {int(pixel >> 16 & 255), int(pixel >> 8 & 255), int(pixel & 255)};
   for (int& value : values) {
-    if (colors.isTransparent && own) value = value * 255 / own;  // undo the premultiplied alpha
+    if (!colors.isTransparent)
+      value += 255 - own;  // on white
+    else if (own)
+      value = value * 255 / own;  // undo the premultiplied alpha
     value = (value - 128) * colors.contrast / 50 + 128 + (colors.brightness - 50) * 255 / 50;
     value = std::clamp(value, 0, 255);
   }

@@ -2,6 +2,7 @@
 
 #include "core/at_start.h"
 #include "core/missing_files.h"
+#include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -28,6 +29,13 @@ OdDbObjectId OdDbRasterImageDef::imageDictionary(const OdDbDatabase* drawing) {
 }
 OdDbObjectId OdDbRasterImageDef::createImageDictionary(OdDbDatabase* drawing) {
   return drawing ? drawing->getDictionaryId(imagesKey, true) : OdDbObjectId();
+}
+
+OdGePoint2d sizeAtScaleOne(const OdGePoint2d& pixels, const OdGePoint2d& pixelSize, int units) {
+  constexpr int millimeters = 4;
+  if (pixelSize.x <= 0 || !units) return {1, pixels.y / pixels.x};
+  const double unit = kvdbGetUnitsConversion(millimeters, units);
+  return {pixels.x * pixelSize.x * unit, pixels.y * pixelSize.y * unit};
 }
 
 // Feet, yards, miles, microinches and mils have other codes here; the rest are the same in both lists.
@@ -89,7 +97,7 @@ std::shared_ptr<const Pixels> OdDbRasterImageDef::pixels() const {
 
 void OdDbRasterImageDef::take(const ReadPicture& picture) const {
   pixels_ = picture.pixels;
-  isBitonal_ = picture.isBitonal;
+  info_ = picture.info;
   if (!pixels_ || size_ == OdGePoint2d(pixels_->width, pixels_->height)) return;
   const OdString found = foundFile();
   int width, height;

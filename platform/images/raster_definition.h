@@ -12,6 +12,10 @@ class LoadingPicture;
 struct ReadPicture;
 struct ShownPage;
 
+// Size of an image at scale 1 in drawing units, a code of INSUNITS. Without units or a pixel size (in millimetres), the
+// image is one unit wide.
+OdGePoint2d sizeAtScaleOne(const OdGePoint2d& pixels, const OdGePoint2d& pixelSize, int units);
+
 // An attached image file; an entry of the dictionary "ACAD_IMAGE_DICT".
 class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   ODRX_CLASS(OdDbRasterImageDef, OdDbObject)
@@ -38,7 +42,8 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   OdGePoint2d resolutionMMPerPixel() const { return pixelSize_; }  // 0 if the file doesn't say
   Units resolutionUnits() const { return units_; }
   ImageInfo fileInfo() const;  // depth 0 if the file is unreadable
-  bool isBitonal() const { return pixels_ ? isBitonal_ : fileInfo().depth == 1; }
+  bool isBitonal() const { return (pixels_ ? info_ : fileInfo()).depth == 1; }
+  int quarterTurns() const { return info_.quarterTurns; }  // see ImageInfo; valid once the pixels were read
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
@@ -62,8 +67,8 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   mutable std::shared_ptr<const Pixels> pixels_;
   mutable std::shared_ptr<LoadingPicture> coming_;
   mutable FileStamp opened_;
-  mutable bool isBitonal_ = false;  // valid while pixels_ is set
-  mutable int triedIn_ = 0;         // searchRound() of the last attempt; 0: read again
+  mutable ImageInfo info_;   // valid while pixels_ is set
+  mutable int triedIn_ = 0;  // searchRound() of the last attempt; 0: read again
 };
 
 // The link from an image to its definition, which other programs expect: it notifies the image of changes.

@@ -169,7 +169,14 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
       clip.inverted = inverted_;
       geometry.pushClipBoundary(clip);
     }
-    geometry.image(origin_, u_, v_, pixels);
+    // Other programs, and drawings made before, have a frame for the picture as it lies in the file.
+    const OdGePoint2d upright = definition->size();
+    const bool isLying = size_.x != size_.y && size_.isEqualTo({upright.y, upright.x});
+    const int turns = isLying ? definition->quarterTurns() : 0;
+    if (turns)
+      geometry.image(turns > 0 ? origin_ + u_ : origin_ + v_, v_ * turns, u_ * -turns, pixels);
+    else
+      geometry.image(origin_, u_, v_, pixels);
     if (isClipped) geometry.popClipBoundary();
   }
   if (!pixels && !shown.isComing && definition && definition->isLoaded() && options_ & kShow)

@@ -105,15 +105,17 @@ bool decode(const std::string& file, uint64_t size, int& width, int& height, Ima
   }
   ok = gdk_pixbuf_loader_close(loader.get(), nullptr) && ok;
   if (!decoding.width || decoding.isRefused) return false;
-  if (picture) {
-    GdkPixbuf* const loaded = ok ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
-    if (!loaded) return false;
-    picture->reset(GDK_PIXBUF(g_object_ref(loaded)));
-  }
   info = {fromUtf8(type), isTiff(file) ? depthOfTiff(file) : depthOf(file), 0, 0};
   readResolution(file, info.xResolution, info.yResolution);
   width = decoding.width;
   height = decoding.height;
+  makeUpright(file, width, height, info);
+  if (picture) {
+    GdkPixbuf* const loaded = ok ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
+    if (!loaded) return false;
+    picture->reset(info.quarterTurns ? gdk_pixbuf_apply_embedded_orientation(loaded)
+                                     : GDK_PIXBUF(g_object_ref(loaded)));
+  }
   return true;
 }
 

@@ -22,14 +22,7 @@ ImagePlacement::ImagePlacement(const OdGePoint2d& pixels, const OdGePoint2d& pix
   measure();
 }
 
-// Without a resolution or drawing unit, the image is one unit wide at scale 1.
-void ImagePlacement::measure() {
-  constexpr int millimeters = 4;
-  size_ = {1, pixels_.y / pixels_.x};
-  if (pixelSize_.x <= 0 || !lmutads::unitHere()) return;
-  const double unit = kvdbGetUnitsConversion(millimeters, lmutads::unitHere());
-  size_ = {pixels_.x * pixelSize_.x * unit, pixels_.y * pixelSize_.y * unit};
-}
+void ImagePlacement::measure() { size_ = sizeAtScaleOne(pixels_, pixelSize_, lmutads::unitHere()); }
 
 bool ImagePlacement::askPoint() {
   int status;

@@ -426,6 +426,20 @@ TEST_F(Picture, PaperOfScansIsTransparentAndTheirInkShowsOnAnyGround) {
   std::filesystem::remove(file);
 }
 
+TEST_F(Picture, LogosStandOnWhiteAndTransparentImagesShowWhatIsBelow) {
+  const std::string file = std::filesystem::temp_directory_path() / "logo.png";
+  Pixels logo(2, 1, 0);
+  logo.at(0, 0) = 0xFFFF0000;
+  ASSERT_TRUE(saveImage(fromUtf8(file), logo));
+  addSolid(0, 100, 3);
+  const OdDbObjectId id = addImage(file, {0, 0, 0}, {80, 0, 0}, {0, 10, 0});
+  EXPECT_EQ(at(20, 5), 0xFF0000u);
+  EXPECT_EQ(at(60, 5), 0xFFFFFFu);
+  open<OdDbRasterImage>(id, OdDb::kForWrite)->setTransparency(OdCmTransparency::fromPercent(80));
+  EXPECT_EQ(at(20, 5), 0x33CC00u);
+  std::filesystem::remove(file);
+}
+
 TEST_F(Picture, SamplesAndBlocksShowThoughLayerZeroIsOff) {
   layerZero()->setIsOff(true);
   const OdDbLine sample({0, 20.5, 0}, {100, 20.5, 0});

@@ -258,3 +258,33 @@ TEST(ImageFile, ResolutionIsThatOfTheFile) {
   }
   removeFile(path);
 }
+
+// A grey TIFF file of 3 x 2 pixels: 1 2 3 above 4 5 6, as they are stored.
+static std::string scanWithOrientation(char orientation) {
+  const std::pair<int, char> entries[] = {{256, 3},           {257, 2}, {258, 8}, {262, 1}, {273, 122},
+                                          {274, orientation}, {277, 1}, {278, 2}, {279, 6}};
+  std::string file("II*\0\x08\0\0\0\x09\0", 10);
+  for (const auto& [tag, value] : entries)
+    file += {char(tag), 1, 3, 0, 1, 0, 0, 0, value, 0, 0, 0};
+  return file + std::string(4, '\0') + "\1\2\3\4\5\6";
+}
+
+TEST(ImageFile, QuarterTurnsMakeThePictureUpright) {
+  const OdString path = makeTemporaryFile(L"pix") + L".tif";
+  const std::pair<char, std::vector<int>> turned[] = {
+      {1, {1, 2, 3, 4, 5, 6}}, {3, {6, 5, 4, 3, 2, 1}}, {6, {4, 1, 5, 2, 6, 3}}, {8, {3, 6, 2, 5, 1, 4}}};
+  for (const auto& [orientation, expected] : turned) {
+    writeFile(path, scanWithOrientation(orientation));
+    Pixels read;
+    ImageInfo info;
+    int width = 0, height = 0;
+    EXPECT_TRUE(readImageInfo(path, width, height, info));
+    EXPECT_TRUE(loadImage(path, read, info));
+    std::vector<int> grays;
+    for (const uint32_t pixel : read.argb) grays.push_back(int(pixel & 255));
+    EXPECT_EQ(grays, expected) << int(orientation);
+    EXPECT_EQ(width, orientation > 4 ? 2 : 3);
+    EXPECT_EQ(std::pair(width, height), std::pair(read.width, read.height));
+  }
+  removeFile(path);
+}
