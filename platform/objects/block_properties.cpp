@@ -15,6 +15,7 @@
 #include "database/layout.h"
 #include "database/styles/visual_style.h"
 #include "editor/coordinates.h"
+#include "editor/current_space.h"
 #include "entities/viewport.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
@@ -293,12 +294,19 @@ struct Frame {
   explicit Frame(const Raster& image) { image.getOrientation(origin, u, v); }
   OdResult applyTo(Raster& image) const { return image.setOrientation(origin, u, v); }
 };
-Row<Raster> imageSize(const wchar_t* name, OdGeVector3d Frame::*side) {
+double sideItself(const Raster&) { return 1; }
+double widthAtScaleOne(const Raster& image) {
+  const auto definition = open<OdDbRasterImageDef>(image.imageDefId());
+  const OdGePoint2d pixelSize = definition ? definition->resolutionMMPerPixel() : OdGePoint2d();
+  return sizeAtScaleOne(image.imageSize(), pixelSize, lmutads::unitHere()).x;
+}
+Row<Raster> imageSize(const wchar_t* name, OdGeVector3d Frame::*side, double (*unit)(const Raster&) = sideItself) {
   return imageRow(
-      name, [side](const Raster& image) { return (Frame(image).*side).length(); },
-      [side](Raster& image, double length) {
+      name, [=](const Raster& image) { return (Frame(image).*side).length() / unit(image); },
+      [=](Raster& image, double length) {
         Frame frame(image);
-        const double factor = length / (frame.*side).length();  // scales both sides to keep the proportions
+        // Scales both sides to keep the proportions.
+        const double factor = length * unit(image) / (frame.*side).length();
         if (!(factor > 0)) return eOutOfRange;
         frame.u = frame.u * factor;
         frame.v = frame.v * factor;
@@ -324,16 +332,16 @@ const Rows<Raster> image{
         L"Rotation", [](const Raster& i) { return kvdbWcs2Ucs(Frame(i).u).convert2d().angle(); },
         [](Raster& i, double angle) {
           Frame frame(i);
-          const double turn = angle - kvdbWcs2Ucs(frame.u).convert2d().angle();
+          double turn = angle - kvdbWcs2Ucs(frame.u).convert2d().angle();
           const OdGeVector3d axis = frame.u.crossProduct(frame.v);
+          if (kvdbWcs2Ucs(axis).z < 0) turn = -turn;  // mirrored
           frame.u = frame.u.rotateBy(turn, axis);
           frame.v = frame.v.rotateBy(turn, axis);
           return frame.applyTo(i);
         }),
     imageSize(L"ImageWidth", &Frame::u),
     imageSize(L"ImageHeight", &Frame::v),
-    // Equals the width: attached images are one unit wide by default.
-    imageSize(L"ScaleFactor", &Frame::u),
+    imageSize(L"ScaleFactor", &Frame::u, widthAtScaleOne),
     {L"ImageName", [](const Raster& i) { return nameOfObject(i.imageDefId()); }},
     {L"ImageFile",
      [](const Raster& i) -> std::optional<OdString> {
