@@ -25,6 +25,7 @@ CNavFilterArray pictureFilters() {
           {L"CCITT Group 4", L"*.ig4"},
           {L"GIS-GeoSPOT", L"*.bil;*.bsq"},
           {L"PICT", L"*.pct;*.pict"},
+          {L"RLC", L"*.rlc"},
           {L"FLIC", L"*.fli;*.flc"}};
 }
 

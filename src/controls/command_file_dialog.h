@@ -4,8 +4,8 @@
 
 CNavFilter drawingFiles();  // filter "Drawing" with all readable drawing formats
 constexpr const wchar_t* picturePatterns =
-    L"*.fli;*.flc;*.cal;*.mil;*.rst;*.cg4;*.bil;*.bsq;*.jpg;*.jpeg;*.pct;*.pict;*.tga;*.bmp;*.dib;*.rle;*.pcx;*.png;"
-    L"*.ig4;*.gif;*.tif;*.tiff";
+    L"*.fli;*.flc;*.cal;*.mil;*.rst;*.cg4;*.bil;*.bsq;*.jpg;*.jpeg;*.pct;*.pict;*.rlc;*.tga;*.bmp;*.dib;*.rle;*.pcx;"
+    L"*.png;*.ig4;*.gif;*.tif;*.tiff";
 CNavFilterArray pictureFilters();  // the first filter contains all formats
 
 class CKvUiCmdNavDialog : public CKvUiNavDialog {

@@ -60,8 +60,8 @@ constexpr Text isKnown{41287,
 constexpr Remembered<OdString> lastChosen{L"Image_LastChosen", L"", RememberedFor::kProgram};
 // In the order in which they are tried for a name without extension.
 constexpr const wchar_t* extensions[] = {L".fli", L".flc",  L".cal", L".mil",  L".rst", L".cg4", L".bil", L".bsq",
-                                         L".jpg", L".jpeg", L".pct", L".pict", L".tga", L".bmp", L".dib", L".rle",
-                                         L".pcx", L".png",  L".ig4", L".gif",  L".tif", L".tiff"};
+                                         L".jpg", L".jpeg", L".pct", L".pict", L".rlc", L".tga", L".bmp", L".dib",
+                                         L".rle", L".pcx",  L".png", L".ig4",  L".gif", L".tif", L".tiff"};
 
 struct Image {
   OdDbObjectId id;

@@ -31,7 +31,7 @@ class CXrefInfoPanelDlg final : public CKvUiDialog {
   void changeName(const OdString& name);
   void changeType(const OdString& chosen);
   void changePath(const OdString& typed);
-  void changePath(const OdString& path, bool isRelative);
+  bool changePath(const OdString& path, bool isRelative);  // false: another file is needed
   void browse();
   void offerFolderForOthers(const OdString& folder);
 
