@@ -622,7 +622,10 @@ bool OdDbHatch::drawFilling(OdGiWorldDraw* draw) const {
 
 void OdDbHatch::describe(Facts& facts) const {
   facts.append({L"pattern", gradient_ ? gradient_->name : patternName_});
-  facts.append({L"scale", scaleText(patternScale_ / modelPerPaper(*this))});
+  if (patternType_ == kUserDefined)
+    facts.append({L"spacing", kvdbRToS(patternSpace_ / modelPerPaper(*this))});
+  else
+    facts.append({L"scale", scaleText(patternScale_ / modelPerPaper(*this))});
   facts.append({L"angle", kvdbRawAngToS(gradient_ ? gradientAngle() : patternAngle_)});
   facts.append({L"associative", yesText(associative_)});
   double size = 0;

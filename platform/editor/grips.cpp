@@ -1,6 +1,5 @@
 #include "editor/grips.h"
 
-#include <map>
 #include <unordered_set>
 
 #include "annotation/dimension_association.h"
@@ -164,9 +163,11 @@ class GripJig final : public KvEdJig, KvEdInputPointMonitor {
     return true;
   }
   OdDbEntity* entity() const override { return &preview_; }
-  // The edges of columns and rows are dragged along the border of their table, whose corners would catch them.
+  // Edges of columns and rows are dragged along the border of their table, whose corners would catch them. The radius of
+  // a circle or arc is dragged from its circumference, where the cursor would catch the centre.
   bool excludeFromOsnapCalculation(OdDbObjectId id) override {
-    return mode_ == kStretch && id.objectClass() == OdDbTable::desc() &&
+    const std::array catching{OdDbTable::desc(), OdDbCircle::desc(), OdDbArc::desc(), OdDbEllipse::desc()};
+    return mode_ == kStretch && std::ranges::count(catching, id.objectClass()) &&
            std::ranges::any_of(objects_, [&](const Stretched& one) { return one.id == id && !one.grips.isEmpty(); });
   }
 
@@ -178,6 +179,7 @@ class GripJig final : public KvEdJig, KvEdInputPointMonitor {
     return mode_ == kStretch ? moveGrips(entity, object.grips, offset) : entity.transformBy(matrix());
   }
   void apply(bool copies);
+  void stretch(const OdDbObjectIdArray& ids, bool areCopies);  // in the order of objects_
   bool isUnchanged() const;
 
   std::vector<Stretched> objects_;
@@ -229,32 +231,36 @@ bool GripJig::isUnchanged() const {
 }
 
 void GripJig::apply(bool copies) {
-  OdDbObjectIdArray ids, made;
-  std::map<OdDbObjectId, const Stretched*> known;
-  for (const Stretched& object : objects_) {
-    known[object.id] = &object;
-    if (moves(object)) ids.append(object.id);
-  }
+  OdDbObjectIdArray moved;
+  for (const Stretched& object : objects_)
+    if (moves(object)) moved.append(object.id);
+  RxSelectSet selection{SelectionSet(moved)};
+  selection.addAssocViewportToSSget();
+  OdDbObjectIdArray ids = selection.ids();
+  const OdGeMatrix3d whole = mode_ == kStretch ? OdGeMatrix3d() : matrix();
   if (copies) {  // copy all objects together, so that references between them are preserved
-    RxSelectSet originals{SelectionSet(ids)};
-    originals.addAssocViewportToSSget();
-    ids = originals.ids();
-    if (originals.deepClone(lmutads::getCurrentSpaceId(), made) != eOk || made.size() != ids.size()) return;
+    const int count = selection.length();
+    if (selection.deepClone(lmutads::getCurrentSpaceId(), ids, whole) != eOk || ids.length() != count) return;
+  } else if (mode_ != kStretch) {
+    selection.transformBy(whole);
   }
+  if (mode_ == kMirror) reattachMirrored(ids);
+  if (mode_ != kStretch) return;
+  stretch(ids, copies);
+  if (whenDragged) whenDragged(ids);
+}
+
+void GripJig::stretch(const OdDbObjectIdArray& ids, bool areCopies) {
   UnchangedObjects unchanged;
-  for (size_t i = 0; i < ids.size(); ++i) {
-    const auto object = known.find(ids[i]);
-    const auto entity = open<OdDbEntity>(copies ? made[i] : ids[i], OdDb::kForWrite);
-    std::optional<OnlyThisScale> alone;
+  size_t i = 0;
+  for (const Stretched& object : objects_) {
+    if (!moves(object)) continue;
+    const auto entity = open<OdDbEntity>(ids[i++], OdDb::kForWrite);
     // Stretching a text moves it only at the current annotation scale.
-    if (mode_ == kStretch && !copies) alone.emplace(entity.get());
-    if (object != known.end())
-      unchanged.note(entity && change(*entity, *object->second) == eOk);
-    else if (entity && mode_ != kStretch)
-      entity->transformBy(matrix());  // also transforms a viewport's clipping object
+    std::optional<OnlyThisScale> alone;
+    if (!areCopies) alone.emplace(entity.get());
+    unchanged.note(entity && change(*entity, object) == eOk);
   }
-  if (mode_ == kMirror) reattachMirrored(copies ? made : ids);
-  if (mode_ == kStretch && whenDragged) whenDragged(copies ? made : ids);
 }
 
 void GripJig::run() {

@@ -1,5 +1,6 @@
 #include "editor/selection.h"
 
+#include "annotation/dimension_overrides.h"
 #include "blocks/block_reference.h"
 #include "blocks/transform_or_replace.h"
 #include "core/result_text.h"
@@ -470,6 +471,16 @@ static bool moveFaces(OdDb3dSolid& solid, const SelectedObject& object, const Od
   return moved && modeller().parts(moved).solids && solid.setShape(moved) == eOk;
 }
 
+// Annotative objects keep their size on paper, as dimensions do.
+static void keepPaperSizes(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
+  const double scale = matrix.scale();
+  for (OdDbObjectId id : std::abs(scale - 1) > 1e-9 ? ids : OdDbObjectIdArray()) {
+    const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    if (getObjectAnnotative(entity.get()) && !dynamic_cast<DimensionStyleUser*>(entity.get()))
+      entity->resizeAnnotation(1 / scale);
+  }
+}
+
 void RxSelectSet::transformBy(const OdGeMatrix3d& matrix) const {
   UnchangedObjects unchanged;
   for (const SelectedObject& object : *this) {
@@ -477,6 +488,7 @@ void RxSelectSet::transformBy(const OdGeMatrix3d& matrix) const {
     auto* solid = object.parts.isEmpty() ? nullptr : castTo<OdDb3dSolid>(entity.get());
     unchanged.note(solid ? moveFaces(*solid, object, matrix) : entity && entity->transformBy(matrix) == eOk);
   }
+  keepPaperSizes(ids(), matrix);
 }
 
 OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, const OdGeMatrix3d& matrix) const {
@@ -511,6 +523,7 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
     if (copy && !inPlace) copy->erase();  // otherwise it would remain invisible on top of the original
     unchanged.note(inPlace);
   }
+  keepPaperSizes(copies, matrix);
   return eOk;
 }
 

@@ -57,7 +57,7 @@ void OdDbEntity::list() const {
   if (copy) {  // the free copy has no annotation scales, so measure those values on the original
     Facts own;
     describe(own);
-    const auto isScale = [](const auto& fact) { return fact.first == L"scale"; };
+    const auto isScale = [](const auto& fact) { return fact.first == L"scale" || fact.first == L"spacing"; };
     const auto stored = std::ranges::find_if(own, isScale), told = std::ranges::find_if(facts, isScale);
     if (stored != own.end() && told != facts.end()) told->second = stored->second;
   }

@@ -43,6 +43,15 @@ OdResult OdDbText::setOblique(double angle) { return change(oblique_, angle); }
 OdResult OdDbText::mirrorInX(bool on) { return change(mirroredInX_, on); }
 OdResult OdDbText::mirrorInY(bool on) { return change(mirroredInY_, on); }
 OdResult OdDbText::setTextStyle(OdDbObjectId id) { return change(style_, id); }
+OdResult OdDbText::useTextStyle(OdDbObjectId id) {
+  const auto style = open<OdDbTextStyleTableRecord>(id);
+  if (!style) return style.status();
+  setOblique(style->obliquingAngle());
+  setWidthFactor(style->xScale());
+  mirrorInX(style->flagBits() & 2);
+  mirrorInY(style->flagBits() & 4);
+  return setTextStyle(id);
+}
 OdResult OdDbText::setHeight(double height) { return height > 0 ? change(height_, height) : eInvalidInput; }
 OdResult OdDbText::setWidthFactor(double factor) { return factor > 0 ? change(widthFactor_, factor) : eInvalidInput; }
 OdResult OdDbText::setNormal(const OdGeVector3d& normal) {

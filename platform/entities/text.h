@@ -45,7 +45,8 @@ class OdDbText : public OdDbEntity {
   OdResult mirrorInX(bool on);
   OdResult mirrorInY(bool on);
   OdDbObjectId textStyle() const { return style_; }
-  OdResult setTextStyle(OdDbObjectId id);
+  OdResult setTextStyle(OdDbObjectId id);  // only changes the font
+  OdResult useTextStyle(OdDbObjectId id);  // with width factor, oblique angle and direction
   double thickness() const override { return thickness_; }
   OdResult setThickness(double thickness) override;
   OdGeVector3d normal() const override { return normal_; }

@@ -283,10 +283,21 @@ bool ObjectProperty::getValue(const OdDbObject* object, PropertyValue& value) co
   return true;
 }
 
+// Numbers are shown with up to 8 decimals.
+static bool isSame(const PropertyValue& a, const PropertyValue& b) {
+  const auto isNear = [](double one, double other) {
+    return std::abs(one - other) <= std::min(1e-8, 1e-6 * std::abs(one));
+  };
+  const auto *point = std::get_if<OdGePoint3d>(&a), *again = std::get_if<OdGePoint3d>(&b);
+  if (point && again) return isNear(point->x, again->x) && isNear(point->y, again->y) && isNear(point->z, again->z);
+  const auto *number = std::get_if<double>(&a), *typed = std::get_if<double>(&b);
+  return number && typed ? isNear(*number, *typed) : a == b;
+}
+
 OdResult ObjectProperty::change(OdDbObject& object, const PropertyValue& value) const {
   if (!isEditable(object) || !access_.set) return eNotApplicable;
   // The same value again must not become an override.
-  if (PropertyValue before; getValue(&object, before) && before == value) return eOk;
+  if (PropertyValue before; getValue(&object, before) && isSame(before, value)) return eOk;
   const bool isOfRecord =
       kind_ == PropertyKind::kName || kind_ == PropertyKind::kLayer || kind_ == PropertyKind::kLinetype;
   const OdString* name = isOfRecord ? std::get_if<OdString>(&value) : nullptr;

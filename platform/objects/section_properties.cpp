@@ -1,3 +1,4 @@
+#include "editor/coordinates.h"
 #include "objects/object_access.h"
 #include "solids/section_plane.h"
 
@@ -18,11 +19,12 @@ const Rows<OdDbSection> section{
     {L"ViewingDirection", &OdDbSection::viewingDirection},
     {L"Coordinates", &OdDbSection::numVertices,
      [](const OdDbSection& s, int i) {
-       const OdGePoint3d point = s.getVertex(i);
+       const OdGePoint3d point = kvdbWcs2Ucs(s.getVertex(i));
        return std::vector<double>{point.x, point.y, point.z};
      },
      [](OdDbSection& s, int i, const std::vector<double>& numbers) {
-       return numbers.size() == 3 ? s.setVertex(i, {numbers[0], numbers[1], numbers[2]}) : OdResult(eInvalidInput);
+       if (numbers.size() != 3) return eInvalidInput;
+       return s.setVertex(i, kvdbUcs2Wcs(OdGePoint3d(numbers[0], numbers[1], numbers[2])));
      },
      nullptr}};
 

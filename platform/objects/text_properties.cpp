@@ -45,10 +45,15 @@ Row<T> styleRow() {
           [](T& text, const OdString& name) {
             const OdDbObjectId style = styleNamed(text, name);
             if (!style) return eKeyNotFound;
-            auto lines = linesOf(text);
-            if (!lines) return text.setTextStyle(style);
-            lines->setTextStyle(style);
-            return setLines(text, std::move(lines));
+            if constexpr (std::is_same_v<T, OdDbMText>) {
+              return text.setTextStyle(style);
+            } else {
+              text.useTextStyle(style);
+              auto lines = linesOf(text);
+              if (!lines) return eOk;
+              lines->setTextStyle(style);
+              return setLines(text, std::move(lines));
+            }
           }};
 }
 

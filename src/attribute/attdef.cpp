@@ -22,16 +22,6 @@ class CKvAttdefCmd final : public RxCommand {
   int execute() override;
 };
 
-void useStyle(OdDbAttributeDefinition& definition, const OdString& name) {
-  const auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(name));
-  if (!style) return;
-  definition.setTextStyle(style->objectId());
-  definition.setOblique(style->obliquingAngle());
-  definition.setWidthFactor(style->xScale());
-  definition.mirrorInX(style->flagBits() & 2);
-  definition.mirrorInY(style->flagBits() & 4);
-}
-
 void moveTo(OdDbAttributeDefinition& definition, const OdGePoint3d& point) {
   if (definition.isDefaultAlignment()) {
     definition.setPosition(point);
@@ -98,7 +88,7 @@ int CKvAttdefCmd::execute() {
     definition->setPropertiesFrom(above.get());
     placeBelow(*definition, *above);
   } else {
-    useStyle(*definition, dialog.styleName);
+    definition->useTextStyle(findTextStyleId(dialog.styleName));
     if (!place(*definition, dialog)) return RTCAN;
   }
   const OdDbObjectId id = appendAttributeDefinition(std::move(definition), dialog.annotative);

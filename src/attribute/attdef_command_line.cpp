@@ -208,11 +208,7 @@ bool CKvSubAttdefCmd::askTexts() {
 void CKvSubAttdefCmd::useStyle(OdDbObjectId id) {
   const auto style = open<OdDbTextStyleTableRecord>(id);
   if (!style) return;
-  made_->setTextStyle(id);
-  made_->setOblique(style->obliquingAngle());
-  made_->setWidthFactor(style->xScale());
-  made_->mirrorInX(style->flagBits() & 2);
-  made_->mirrorInY(style->flagBits() & 4);
+  made_->useTextStyle(id);
   styleIsAnnotative_ = isAnnotativeStyle(*style);
   isVertical_ = style->isVertical();
   styleHeight_ = style->textSize();

@@ -441,12 +441,8 @@ HostStatus editStyle(OdDbObjectId id) {
       }
       continue;
     }
-    attribute->setTextStyle(style->objectId());
-    attribute->setOblique(style->obliquingAngle());
-    attribute->setWidthFactor(style->xScale());
+    attribute->useTextStyle(style->objectId());
     if (style->textSize() > 0) attribute->setHeight(style->textSize() * modelPerPaper(*attribute));
-    attribute->mirrorInX(style->flagBits() & 2);
-    attribute->mirrorInY(style->flagBits() & 4);
     if (auto lines = linesOf(*attribute)) {
       lines->setTextStyle(style->objectId());
       lines->setTextHeight(attribute->height());

@@ -91,11 +91,7 @@ void AttributeTextPage::changeLines(const std::function<void(OdDbMText&)>& chang
 
 void AttributeTextPage::useStyle(int index) {
   const auto style = open<OdDbTextStyleTableRecord>(styles_[size_t(index)]);
-  text().setTextStyle(style->objectId());
-  text().setOblique(style->obliquingAngle());
-  text().setWidthFactor(style->xScale());
-  text().mirrorInX(style->flagBits() & 2);
-  text().mirrorInY(style->flagBits() & 4);
+  text().useTextStyle(style->objectId());
   if (style->textSize() > 0) text().setHeight(style->textSize() * modelPerPaper(text()));
   if (!blockIsAnnotative) isAnnotative_ = isAnnotativeStyle(*style);
   changeLines([&](OdDbMText& lines) {

@@ -171,11 +171,7 @@ HostStatus changeStyle(OdDbText& text) {
     }
     style = open<OdDbTextStyleTableRecord>(open<OdDbTextStyleTable>(curDatabase()->getTextStyleTableId())->getAt(name));
     if (!style) return refuseAnswer(unknownStyle, name);
-    text.setTextStyle(style->objectId());
-    text.setOblique(style->obliquingAngle());
-    text.setWidthFactor(style->xScale());
-    text.mirrorInX(style->flagBits() & 2);
-    text.mirrorInY(style->flagBits() & 4);
+    text.useTextStyle(style->objectId());
     followSingleLine(text);
     return RTNORM;
   }

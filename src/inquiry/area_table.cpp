@@ -275,11 +275,7 @@ HostStatus CKvAreaTableCmd::addText(const OdDbEntity& measured, const OdString& 
     return status;
   }
   auto text = newEntity<OdDbText>();
-  text->setTextStyle(settings_.textStyle);
-  if (const auto style = open<OdDbTextStyleTableRecord>(settings_.textStyle)) {
-    text->setOblique(style->obliquingAngle());
-    text->setWidthFactor(style->xScale());
-  }
+  text->useTextStyle(settings_.textStyle);
   text->setHeight(settings_.heightInDrawing());
   const OdGeVector3d along = kvdbWcs2Ecs(ucsXDir(), text->normal());
   text->setRotation(std::atan2(along.y, along.x));

@@ -16,6 +16,7 @@
 #include "editor/views.h"
 #include "entities/mtext.h"
 #include "graphics/text_layout.h"
+#include "objects/cell_typing.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "table/cell_requests.h"
@@ -159,6 +160,13 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
   if (isField) table.evaluateFields();
   alignContent(table, row, column, look);
 }
+
+void typeText(OdDbTable& table, int row, int column, const OdString& text) {
+  OdString fitting;
+  const bool fits = normalizeCellText(text, table.format(row, column), fitting);
+  store(table, row, column, 0, fits ? fitting : text);
+}
+[[maybe_unused]] const bool isTypingKnown = (setCellTyping(typeText), true);
 
 std::unique_ptr<OdDbMText> emptyTextFor(const OdDbTable& table, int row, int column, int index,
                                         const CellFormat& written) {
@@ -409,8 +417,7 @@ HostStatus fillCells(OdDbObjectId id, int row, int left, const std::vector<std::
     if (cell.text->empty()) table->setContents(cell.row, cell.column, {});  // also fields and blocks
     OdString text = escapeFormatCodes(*cell.text);
     text.replace(L"\n", L"\\P");
-    if (OdString fitting; normalizeCellText(text, table->format(cell.row, cell.column), fitting)) text = fitting;
-    store(*table, cell.row, cell.column, 0, text);
+    typeText(*table, cell.row, cell.column, text);
   }
   if (locked) kvutPrintf(keepData, locked);
   return RTNORM;
