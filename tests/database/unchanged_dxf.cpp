@@ -14,11 +14,11 @@
 
 namespace {
 
-const std::string folder = std::filesystem::temp_directory_path();
-OdString path(const char* name) { return fromUtf8(folder + "/" + name); }
+std::string folder() { return std::filesystem::temp_directory_path(); }  // each test has one of its own
+OdString path(const char* name) { return fromUtf8(folder() + "/" + name); }
 
 std::string read(const char* name) {
-  std::ifstream in(folder + "/" + name, std::ios::binary);
+  std::ifstream in(folder() + "/" + name, std::ios::binary);
   return {std::istreambuf_iterator<char>(in), {}};
 }
 
@@ -57,7 +57,7 @@ const std::string plan =
     lines("0 ENDSEC|") + section + lines("0 EOF|");
 
 TEST(UnchangedDxf, StaysAsItWasBesideChanges) {
-  std::ofstream(folder + "/plan.dxf", std::ios::binary) << plan;
+  std::ofstream(folder() + "/plan.dxf", std::ios::binary) << plan;
   OdDbDatabase drawing(false);
   ASSERT_EQ(readDrawingFile(drawing, path("plan.dxf")), eOk);
   save(drawing, "same.dxf");
@@ -77,7 +77,7 @@ TEST(UnchangedDxf, StaysAsItWasBesideChanges) {
 
 // Entities name their layers.
 TEST(UnchangedDxf, FollowsNewNames) {
-  std::ofstream(folder + "/plan.dxf", std::ios::binary) << plan;
+  std::ofstream(folder() + "/plan.dxf", std::ios::binary) << plan;
   OdDbDatabase drawing(false), again(false);
   ASSERT_EQ(readDrawingFile(drawing, path("plan.dxf")), eOk);
   open<OdDbLayerTableRecord>(drawing.getOdDbObjectId(0x11), OdDb::kForWrite)->setName(L"Brick");
@@ -97,7 +97,7 @@ TEST(UnchangedDxf, ReferencesLoseErasedAttributes) {
                     "0 ATTRIB|5 51|330 50|100 AcDbEntity|8 0|100 AcDbText|10 0|20 0|40 1|1 D1|"
                     "100 AcDbAttribute|2 NO|70 0|0 SEQEND|5 52|330 50|100 AcDbEntity|8 0|"
                     "0 LINE|5 53|330 1F|100 AcDbEntity|8 0|100 AcDbLine|10 0|20 0|11 3|21 0|"));
-  std::ofstream(folder + "/door.dxf", std::ios::binary) << file;
+  std::ofstream(folder() + "/door.dxf", std::ios::binary) << file;
   OdDbDatabase drawing(false), again(false);
   ASSERT_EQ(readDrawingFile(drawing, path("door.dxf")), eOk);
   OpenedObject(drawing.getOdDbObjectId(0x51), OdDb::kForWrite).object()->erase();

@@ -23,10 +23,10 @@
 
 namespace {
 
-const std::string folder = std::filesystem::temp_directory_path();
+std::string folder() { return std::filesystem::temp_directory_path(); }  // each test has one of its own
 
 std::string read(const std::string& name) {
-  std::ifstream in(folder + "/" + name, std::ios::binary);
+  std::ifstream in(folder() + "/" + name, std::ios::binary);
   return {std::istreambuf_iterator<char>(in), {}};
 }
 
@@ -82,17 +82,17 @@ TEST(UnchangedRecords, GoBackBitByBit) {
   {
     OdDbDatabase drawing;
     for (uint64_t& line : lines) line = addLine(drawing, double(&line - lines));
-    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/a.dwg"), false, OdDb::k2000), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/a.dwg"), false, OdDb::k2000), eOk);
   }
   std::string before = read("a.dwg");
   for (uint64_t line : lines) setPlotStyle(before, line);
-  std::ofstream(folder + "/a.dwg", std::ios::binary) << before;
+  std::ofstream(folder() + "/a.dwg", std::ios::binary) << before;
 
   OdDbDatabase drawing(false);
-  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/a.dwg")), eOk);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/a.dwg")), eOk);
   open<OdDbLine>(drawing.getOdDbObjectId(lines[1]), OdDb::kForWrite)->setEndPoint({5, 5, 0});
   const uint64_t added = addLine(drawing, 9);
-  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/b.dwg"), false, OdDb::k2000), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/b.dwg"), false, OdDb::k2000), eOk);
   const std::string after = read("b.dwg");
   EXPECT_EQ(recordOf(after, lines[0]), recordOf(before, lines[0]));
   EXPECT_NE(recordOf(after, lines[1]), recordOf(before, lines[1]));
@@ -103,7 +103,7 @@ TEST(UnchangedRecords, GoBackBitByBit) {
 
   // Without the third one, both beside it lead to each other.
   open<OdDbLine>(drawing.getOdDbObjectId(lines[2]), OdDb::kForWrite)->erase();
-  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/c.dwg"), false, OdDb::k2000), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/c.dwg"), false, OdDb::k2000), eOk);
   const std::string last = read("c.dwg");
   const DwgFile shorter(last);
   EXPECT_EQ(shorter.find(lines[2]), DwgFile::none);
@@ -120,14 +120,14 @@ TEST(UnchangedRecords, KeepTheirValuesWhenWhatTheyReferToIsErased) {
     other = addLine(drawing, 4);
     open<OdDbLine>(drawing.getOdDbObjectId(line), OdDb::kForWrite)
         ->addPersistentReactor(drawing.getOdDbObjectId(other));
-    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/led.dwg"), false, OdDb::k2018), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/led.dwg"), false, OdDb::k2018), eOk);
   }
   OdDbDatabase drawing(false), again(false);
-  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/led.dwg")), eOk);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/led.dwg")), eOk);
   open<OdDbLine>(drawing.getOdDbObjectId(other), OdDb::kForWrite)->erase();
-  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/led2.dwg"), false, OdDb::k2018), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/led2.dwg"), false, OdDb::k2018), eOk);
   EXPECT_NE(recordOf(read("led2.dwg"), line), recordOf(read("led.dwg"), line));
-  ASSERT_EQ(again.readDwgFile(fromUtf8(folder + "/led2.dwg")), eOk);
+  ASSERT_EQ(again.readDwgFile(fromUtf8(folder() + "/led2.dwg")), eOk);
   EXPECT_EQ(open<OdDbLine>(again.getOdDbObjectId(line))->endPoint(), OdGePoint3d(1, 3, 0));
 }
 
@@ -150,17 +150,17 @@ TEST(UnchangedRecords, ChangedObjectsKeepOtherValues) {
     auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
     handle = uint64_t(space->appendOdDbEntity(std::move(dimension))->objectId().handle());
     space = {};
-    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/measured.dwg"), false, OdDb::k2000), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/measured.dwg"), false, OdDb::k2000), eOk);
   }
   std::string file = read("measured.dwg");
   setReal(file, placeOf(measured, file, handle), inUnits);
   setSum(file, handle);
-  std::ofstream(folder + "/measured.dwg", std::ios::binary) << file;
+  std::ofstream(folder() + "/measured.dwg", std::ios::binary) << file;
 
   OdDbDatabase drawing(false);
-  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/measured.dwg")), eOk);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/measured.dwg")), eOk);
   const auto isInFile = [&](double number) {
-    EXPECT_EQ(drawing.saveAs(fromUtf8(folder + "/measured2.dwg"), false, OdDb::k2000), eOk);
+    EXPECT_EQ(drawing.saveAs(fromUtf8(folder() + "/measured2.dwg"), false, OdDb::k2000), eOk);
     return placeOf(number, read("measured2.dwg"), handle) > 0;
   };
   const auto dimension = [&] { return open<OdDbAlignedDimension>(drawing.getOdDbObjectId(handle), OdDb::kForWrite); };
@@ -192,10 +192,10 @@ TEST(UnchangedRecords, GoBackFromRecoveredDrawings) {
       open<OdDbEntity>(id, OdDb::kForWrite)->erase();
       break;
     }
-    ASSERT_EQ(savePacked(drawing, fromUtf8(folder + "/copy")), eOk);
-    ASSERT_EQ(recovered.readDwgFile(fromUtf8(folder + "/copy")), eOk);
-    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/f.dwg"), false, version), eOk);
-    ASSERT_EQ(recovered.saveAs(fromUtf8(folder + "/g.dwg"), false, version), eOk);
+    ASSERT_EQ(savePacked(drawing, fromUtf8(folder() + "/copy")), eOk);
+    ASSERT_EQ(recovered.readDwgFile(fromUtf8(folder() + "/copy")), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/f.dwg"), false, version), eOk);
+    ASSERT_EQ(recovered.saveAs(fromUtf8(folder() + "/g.dwg"), false, version), eOk);
     const auto before = recordsOf(read("f.dwg")), after = recordsOf(read("g.dwg"));
     for (const auto& [handle, record] : before) {
       const auto at = after.find(handle);
@@ -219,11 +219,11 @@ TEST(UnchangedRecords, SettingsOfOldFilesStay) {
     const auto hidden = settings->setAt(L"HIDETEXT", std::make_unique<OdDbDictionaryVar>());
     hidden->setValue(L"1");
     setting = uint64_t(hidden->objectId().handle());
-    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/old.dwg"), false, OdDb::kR14), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/old.dwg"), false, OdDb::kR14), eOk);
   }
   OdDbDatabase drawing(false);
-  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/old.dwg")), eOk);
-  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/old2.dwg"), false, OdDb::kR14), eOk);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/old.dwg")), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/old2.dwg"), false, OdDb::kR14), eOk);
   EXPECT_NE(recordOf(read("old.dwg"), setting), "");
   EXPECT_EQ(recordOf(read("old2.dwg"), setting), recordOf(read("old.dwg"), setting));
 }
@@ -231,10 +231,10 @@ TEST(UnchangedRecords, SettingsOfOldFilesStay) {
 TEST(UnchangedRecords, DerivedBlocksComeWholeOrNotAtAll) {
   {
     OdDbDatabase drawing;
-    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/plain.dwg"), false, OdDb::k2018), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/plain.dwg"), false, OdDb::k2018), eOk);
   }
   OdDbDatabase drawing(false);
-  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/plain.dwg")), eOk);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/plain.dwg")), eOk);
   OdDbObjectId block, line;
   {
     const FollowsFromFile follows(drawing);
@@ -245,7 +245,7 @@ TEST(UnchangedRecords, DerivedBlocksComeWholeOrNotAtAll) {
         open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->appendOdDbEntity(std::make_unique<OdDbLine>())->objectId();
   }
   const auto isSaved = [&](OdDbObjectId id) {
-    EXPECT_EQ(drawing.saveAs(fromUtf8(folder + "/derived.dwg"), false, OdDb::k2018), eOk);
+    EXPECT_EQ(drawing.saveAs(fromUtf8(folder() + "/derived.dwg"), false, OdDb::k2018), eOk);
     return !recordOf(read("derived.dwg"), uint64_t(id.handle())).empty();
   };
   EXPECT_FALSE(isSaved(block));
@@ -276,15 +276,15 @@ TEST(UnchangedRecords, MacrosAndFileDependenciesStay) {
   for (const OdDb::DwgVersion version : {OdDb::k2004, OdDb::k2007, OdDb::k2018}) {
     {
       OdDbDatabase drawing;
-      ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/macros.dwg"), false, version), eOk);
+      ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/macros.dwg"), false, version), eOk);
     }
     const std::string own = read("macros.dwg"), macros(5000, 'M'), files(200, 'F');
-    std::ofstream(folder + "/macros.dwg", std::ios::binary)
+    std::ofstream(folder() + "/macros.dwg", std::ios::binary)
         << withSections(own, {{"AcDb:FileDepList", files, 256}, {"AcDb:VBAProject", macros, 5120, 0x12345}});
     OdDbDatabase drawing(false);
-    ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/macros.dwg")), eOk);
+    ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/macros.dwg")), eOk);
     addLine(drawing, 1);
-    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/macros2.dwg"), false, version), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/macros2.dwg"), false, version), eOk);
     EXPECT_EQ(sectionIn(read("macros2.dwg"), "AcDb:VBAProject"), macros);
     EXPECT_EQ(sectionIn(read("macros2.dwg"), "AcDb:FileDepList"), files);
   }
@@ -293,17 +293,17 @@ TEST(UnchangedRecords, MacrosAndFileDependenciesStay) {
 TEST(UnchangedRecords, UnknownHeaderVariablesStay) {
   {
     OdDbDatabase drawing;
-    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/header.dwg"), false, OdDb::k2018), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/header.dwg"), false, OdDb::k2018), eOk);
   }
   const std::string own = read("header.dwg");
   std::string header(sectionOf(own, "AcDb:Header"));
   constexpr size_t first = 8 * 28 + 5;  // behind the sizes
   constexpr double value = 5;
   setReal(header, first, value);
-  std::ofstream(folder + "/header.dwg", std::ios::binary) << withSections(own, {{"AcDb:Header", header}});
+  std::ofstream(folder() + "/header.dwg", std::ios::binary) << withSections(own, {{"AcDb:Header", header}});
   OdDbDatabase drawing(false);
-  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/header.dwg")), eOk);
-  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/header2.dwg"), false, OdDb::k2018), eOk);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/header.dwg")), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/header2.dwg"), false, OdDb::k2018), eOk);
   EXPECT_EQ(DwgFile(read("header2.dwg")).header().numbers.at("1"), value);
 }
 
@@ -315,7 +315,7 @@ TEST(UnchangedRecords, PropertiesStandApart) {
   info.subject = L"Plan";
   oddbPutSummaryInfo(info, &drawing);
   for (const OdDb::DwgVersion version : {OdDb::k2004, OdDb::k2018}) {
-    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/title.dwg"), false, version), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/title.dwg"), false, version), eOk);
     const std::string summary(sectionOf(read("title.dwg"), "AcDb:SummaryInfo"));
     BitInput in(summary, 0, SIZE_MAX);
     const size_t unit = version == OdDb::k2004 ? 1 : 2;
@@ -337,7 +337,7 @@ TEST(UnchangedRecords, SolidsKeepTheirDataWhenOthersChange) {
       handle = uint64_t(space->appendOdDbEntity(std::move(box))->objectId().handle());
     }
     space = {};
-    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/solids.dwg"), false, OdDb::k2018), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/solids.dwg"), false, OdDb::k2018), eOk);
   }
   // Another program has written its own name into the data.
   const std::string own = read("solids.dwg");
@@ -350,16 +350,16 @@ TEST(UnchangedRecords, SolidsKeepTheirDataWhenOthersChange) {
     section = bodySection(section, {{uint64_t(block.handle()), "a preview"}}, [](uint64_t) { return false; });
   }
   const std::string before = withSections(own, {{"AcDb:AcDsPrototype_1b", section}});
-  std::ofstream(folder + "/solids.dwg", std::ios::binary) << before;
+  std::ofstream(folder() + "/solids.dwg", std::ios::binary) << before;
 
   OdDbDatabase drawing(false);
-  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/solids.dwg")), eOk);
-  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/solids2.dwg"), false, OdDb::k2018), eOk);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/solids.dwg")), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/solids2.dwg"), false, OdDb::k2018), eOk);
   const std::string same = read("solids2.dwg");
   EXPECT_EQ(DwgFile(same).bodySection(), section);
   open<OdDb3dSolid>(drawing.getOdDbObjectId(solids[0]), OdDb::kForWrite)->createBox(5, 5, 5);
   addLine(drawing, 1);
-  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/solids3.dwg"), false, OdDb::k2018), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/solids3.dwg"), false, OdDb::k2018), eOk);
   const std::string after = read("solids3.dwg");
   EXPECT_EQ(DwgFile(after).bodyOf(solids[1]), DwgFile(before).bodyOf(solids[1]));
   EXPECT_NE(DwgFile(after).bodyOf(solids[0]), DwgFile(before).bodyOf(solids[0]));
@@ -384,7 +384,7 @@ TEST(UnchangedRecords, BringPicturesOfNewerKinds) {
     const OdDbObjectIdArray ids = objectsOfClass(drawing, kind.type);
     ASSERT_EQ(ids.length(), 1);
     open<OdDbEntity>(ids[0], OdDb::kForWrite)->transformBy(OdGeMatrix3d::translation({0, 0, 7}));
-    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/d.dwg"), false, kind.version), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/d.dwg"), false, kind.version), eOk);
     const std::string bytes = read("d.dwg");
     const DwgFile file(bytes);
     const DwgFrame frame = file.frameOf(file.find(uint64_t(ids[0].handle())));
@@ -400,7 +400,7 @@ TEST(UnchangedRecords, TellTheNumberBesideAnExactColor) {
   OdDbDatabase drawing;
   const uint64_t line = addLine(drawing, 1);
   open<OdDbLine>(drawing.getOdDbObjectId(line), OdDb::kForWrite)->setColor(OdCmEntityColor(254, 1, 1));
-  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/e.dwg"), false, OdDb::k2004), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/e.dwg"), false, OdDb::k2004), eOk);
   const std::string bytes = read("e.dwg");
   const DwgFile file(bytes);
   const DwgFrame frame = file.frameOf(file.find(line));
