@@ -12,3 +12,5 @@ class OdDbEntity;
 
 // Returns null and deletes the entity if it can't be added. If it is in a drawing already, returns its id.
 OdDbObjectId appendEntityToCurrentSpace(std::unique_ptr<OdDbEntity> entity, OdDbDatabase* database = nullptr);
+// Scale factor that gives a block its true size: from its unit, or from the annotation scale.
+double scaleInDrawing(OdDbObjectId block);

@@ -83,15 +83,17 @@ int CKvAttdefCmd::execute() {
   definition->setPrompt(dialog.prompt);
   applyModes(*definition, dialog.modes);
   setContents(*definition, dialog.value);
+  bool isAnnotative = dialog.annotative;
   if (dialog.placeBelowPrevious) {
     const auto above = open<OdDbAttributeDefinition>(previous);
     definition->setPropertiesFrom(above.get());
     placeBelow(*definition, *above);
+    isAnnotative = getObjectAnnotative(above.get());
   } else {
     definition->useTextStyle(findTextStyleId(dialog.styleName));
     if (!place(*definition, dialog)) return RTCAN;
   }
-  const OdDbObjectId id = appendAttributeDefinition(std::move(definition), dialog.annotative);
+  const OdDbObjectId id = appendAttributeDefinition(std::move(definition), isAnnotative);
   const auto made = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (made && !dialog.valueField.isEmpty()) setTextField(*made, dialog.valueField);
   return RTNORM;

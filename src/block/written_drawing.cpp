@@ -44,14 +44,6 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   return result || leftOut ? RTERROR : RTNORM;
 }
 
-// Machines and other programs that read coordinates expect the objects around the origin.
-static void moveBaseToOrigin(OdDbDatabase& made) {
-  const OdGeMatrix3d move = OdGeMatrix3d::translation(-made.insbase().asVector());
-  for (OdDbObjectId id : open<OdDbBlockTableRecord>(made.getModelSpaceId())->newIterator())
-    open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)->transformBy(move);
-  made.setInsbase({});
-}
-
 static std::unique_ptr<OdDbDatabase> copied(const auto&... what) {
   const ModelScaleGuard scale(*curDatabase());
   auto made = curDatabase()->wblock(what...);
@@ -80,7 +72,9 @@ std::unique_ptr<OdDbDatabase> drawingOfObjects(OdDbObjectIdArray ids, const OdGe
   auto made = copied(ids, kvdbUcs2Wcs(ucsBase));
   if (!made) return nullptr;
   made->setInsunits(lmutads::unitHere());
-  moveBaseToOrigin(*made);
+  // Machines and other programs that read coordinates expect the objects around the origin.
+  moveBlockOrigin(*open<OdDbBlockTableRecord>(made->getModelSpaceId(), OdDb::kForWrite), ucsBase);
+  made->setInsbase({});
   return made;
 }
 

@@ -2,6 +2,7 @@
 
 #include "annotation/annotative.h"
 #include "annotation/leader.h"
+#include "app/command_services.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -177,13 +178,12 @@ OdDbObjectIdArray markWithBlocks(const OdDbCurve& curve, const OdArray<double>& 
                                  bool aligned) {
   const OdGeVector3d normal = normalOfMarks(curve);
   const bool isTilted = !normal.isParallelTo(OdGeVector3d::kZAxis) || castTo<OdDb3dPolyline>(&curve);
-  const bool isAnnotative = getObjectIdAnnotative(block);
-  const double size = isAnnotative ? modelPerPaper(*curDatabase()) : 1;
-  const auto scale = isAnnotative ? curDatabase()->cannoscale() : nullptr;
+  const OdGeScale3d size(scaleInDrawing(block));
+  const auto scale = getObjectIdAnnotative(block) ? curDatabase()->cannoscale() : nullptr;
   OdDbObjectIdArray ids;
   for (const Mark& mark : marksOn(curve, distances, aligned)) {
     auto reference = newEntity<OdDbBlockReference>(mark.place, block);
-    reference->setScaleFactors(OdGeScale3d(size));
+    reference->setScaleFactors(size);
     reference->setNormal(normal);
     const OdGeVector3d plain = isTilted ? ucsXDir() : OdGeMatrix3d::planeToWorld(normal).column(0);
     reference->setRotation(ecsAngle(aligned ? mark.along : plain, normal));
