@@ -331,6 +331,17 @@ void takeScalesFromAttributes(const OdDbEntity& entity) {
       removeAllScales(*open<OdDbAttribute>(attribute->objectId(), OdDb::kForWrite, kOpenOnLockedLayer));
 }
 
+// The note of a leader keeps its distance on paper from the end of the leader, which doesn't move.
+OdGeMatrix3d towardsLeader(const OdDbEntity& note, double factor) {
+  OdGePoint3dArray place;
+  for (OdDbObjectId id : castTo<OdDbBlockReference>(&note) ? std::vector<OdDbObjectId>() : note.persistentReactors()) {
+    const auto leader = open<OdDbLeader>(id);
+    if (leader && leader->annotationObjId() == note.objectId() && note.getGripPoints(place) == eOk)
+      return OdGeMatrix3d::translation((place[0] - leader->lastVertex()) * (factor - 1));
+  }
+  return {};
+}
+
 OdResult addScale(OdDbEntity& entity, OdDbObjectId scale) {
   if (entity.objectId().isNull()) return eNoDatabase;
   const Scales scales(&entity);
@@ -341,7 +352,12 @@ OdResult addScale(OdDbEntity& entity, OdDbObjectId scale) {
   if (!look) return eNotApplicable;
   look->setScale(scale);
   look->setIsDefault(scales.all.empty());
-  if (!scales.all.empty()) look->setLook(resizedLook(entity, scales.shown(), scale));
+  if (!scales.all.empty()) {
+    const std::unique_ptr<OdDbEntity> copy = cloneOf(entity);
+    takeOn(*copy, scales.shown(), scale, {});
+    copy->transformBy(towardsLeader(entity, resizing(scales.shown(), scale)));
+    look->setLook(scaleRepresentation(*copy));
+  }
   entity.assertWriteEnabled();
   if (entity.extensionDictionary().isNull()) entity.createExtensionDictionary();
   const auto manager = inner(entity.extensionDictionary(), managerKey, true);

@@ -11,6 +11,7 @@
 #include "entities/mtext.h"
 #include "entities/plane_image.h"
 #include "entities/polyline.h"
+#include "entities/scale_representations.h"
 #include "entities/spline.h"
 #include "geometry/composite3d.h"
 #include "geometry/nurbs3d.h"
@@ -183,10 +184,13 @@ void OdDbLeader::hangText() {
   const auto text = open<OdDbMText>(annotation_, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!text) return;
   const int column = (text->attachment() - OdDbMText::kTopLeft) % 3, outward = hookIsCodirectional_ ? 0 : 2;
-  text->transformBy(OdGeMatrix3d::translation(end - lastVertex()));
-  if (column == 1 || column == outward) return;
-  text->setLocation(text->location() + text->direction() * (text->actualWidth() * (outward - column) / 2));
-  text->setAttachment(OdDbMText::AttachmentPoint(text->attachment() + outward - column));
+  const int turn = column == 1 ? 0 : outward - column;
+  const OdGeVector3d back = (end - lastVertex()) / text->textHeight();
+  changeAtAllScales(*text, [&](OdDbEntity& look) {
+    auto& note = static_cast<OdDbMText&>(look);
+    note.setLocation(note.location() + back * note.textHeight() + note.direction() * (note.actualWidth() * turn / 2));
+    return note.setAttachment(OdDbMText::AttachmentPoint(note.attachment() + turn)) == eOk;
+  });
 }
 
 // A copy of a leader without its annotation still refers to it, but isn't registered there, so it is detached.

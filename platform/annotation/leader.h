@@ -44,6 +44,7 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   }
   void resizeAnnotation(double factor) override {
     DimensionStyled::resizeAnnotation(factor);
+    offset_ *= factor;
     textHeight_ *= factor;
     textWidth_ *= factor;  // size of the annotation, for the line under the text
   }
