@@ -426,21 +426,21 @@ class SpanLayout {
     }
     for (bool& inside : arrowInside_) inside = arrowsInside;
     const int just = d_.dimjust();
+    const bool runsToSecond = arrowOf(1) == 1;
     if ((just == 3 || just == 4) && !path_.isArc()) return standOverExtension(just - 3);
     if (textInside) {
       double place = length / 2;
       const double first = arrows_[0] + gap() + text_.along, last = length - arrows_[1] - gap() - text_.along;
-      if (just == 1 && first < last) place = first;
-      if (just == 2 && first < last) place = last;
+      if ((just == 1 || just == 2) && first < last) place = (just == 1) == runsToSecond ? first : last;
       return stand(place, true);
     }
     // Beside the line or above it, with or without a leader.
     const int move = d_.dimtmove();
     if (ends_.arrowsFollow) arrowInside_[0] = arrowInside_[1] = arrowsInside = false;
-    const double beyond = arrowsInside ? 0 : arrows_[1] * 2;
     if (move == 0) {
-      text_ = textAt(length, false);
-      return stand(length + beyond + gap() + text_.along, false);
+      text_ = textAt(runsToSecond ? length : 0, false);
+      const double beyond = (arrowsInside ? 0 : arrows_[runsToSecond] * 2) + gap() + text_.along;
+      return stand(runsToSecond ? length + beyond : -beyond, false);
     }
     const double up = std::cos(text_.angle - path_.along(length / 2).angle()) < 0 ? -1 : 1;
     const double clear = drawing_.arrowSize + gap() + text_.across;
