@@ -242,6 +242,13 @@ OdResult OdDbText::getGripPoints(OdGePoint3dArray& points) const {
   return eOk;
 }
 
+// The ends of a text between two points move one by one.
+OdResult OdDbText::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  const bool isFitted = horizontal_ == kAligned || horizontal_ == kFit;
+  if (!isFitted || indices.length() != 1) return OdDbEntity::moveGripPointsAt(indices, offset);
+  return indices[0] ? setAlignmentPoint(alignmentPoint() + offset) : setPosition(position() + offset);
+}
+
 OdResult OdDbText::getStretchPoints(OdGePoint3dArray& points) const {
   points.append(isDefaultAlignment() ? position() : alignmentPoint());
   return eOk;

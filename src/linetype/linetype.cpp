@@ -60,7 +60,7 @@ OdString resources() { return visiblePath(resourceFolder()); }
 
 OdString defaultFile() {
   const OdString file = lastFile.get();
-  return file.empty() ? standardFile(L".lin") : file;
+  return fileExists(file) ? file : standardFile(L".lin");  // Create may have been cancelled before it was written
 }
 
 // New definitions are never written to the program's own files, which an update would replace.
@@ -102,7 +102,7 @@ OdString askFile(const Text& prompt) {
   if (fileExtension(typed).empty()) typed += L".lin";
   path = placeOf(typed);
   if (fileExists(path)) return path;
-  refuseAnswer(fileMissing, typed);
+  refuseAnswer(fileMissing, displayedPath(typed));
   return {};
 }
 
