@@ -332,14 +332,13 @@ void takeScalesFromAttributes(const OdDbEntity& entity) {
 }
 
 // The note of a leader keeps its distance on paper from the end of the leader, which doesn't move.
-OdGeMatrix3d towardsLeader(const OdDbEntity& note, double factor) {
+void moveTowardsLeader(OdDbEntity& copy, const OdDbEntity& note, double factor) {
   OdGePoint3dArray place;
   for (OdDbObjectId id : castTo<OdDbBlockReference>(&note) ? std::vector<OdDbObjectId>() : note.persistentReactors()) {
     const auto leader = open<OdDbLeader>(id);
     if (leader && leader->annotationObjId() == note.objectId() && note.getGripPoints(place) == eOk)
-      return OdGeMatrix3d::translation((place[0] - leader->lastVertex()) * (factor - 1));
+      copy.transformBy(OdGeMatrix3d::translation((place[0] - leader->lastVertex()) * (factor - 1)));
   }
-  return {};
 }
 
 OdResult addScale(OdDbEntity& entity, OdDbObjectId scale) {
@@ -355,7 +354,7 @@ OdResult addScale(OdDbEntity& entity, OdDbObjectId scale) {
   if (!scales.all.empty()) {
     const std::unique_ptr<OdDbEntity> copy = cloneOf(entity);
     takeOn(*copy, scales.shown(), scale, {});
-    copy->transformBy(towardsLeader(entity, resizing(scales.shown(), scale)));
+    moveTowardsLeader(*copy, entity, resizing(scales.shown(), scale));
     look->setLook(scaleRepresentation(*copy));
   }
   entity.assertWriteEnabled();

@@ -337,10 +337,17 @@ OdGeVector3d OdDbSpline::derivativeAt(double param, int order) const {
 }
 
 std::unique_ptr<OdDbCurve> OdDbSpline::piece(double from, double to) const {
-  const auto part = curve_.trimmed(from, to);
+  const OdGeInterval whole = curve_.getInterval();
+  const double end = whole.upperBound();
+  const auto part = curve_.trimmed(from, std::min(to, end));
   if (!part) return nullptr;
+  auto& curve = static_cast<OdGeNurbCurve3d&>(*part);
+  if (to > end) {  // through the start of a closed spline
+    const auto rest = curve_.trimmed(whole.lowerBound(), to - whole.length());
+    if (!rest || !curve.joinWith(static_cast<const OdGeNurbCurve3d&>(*rest))) return nullptr;
+  }
   auto spline = std::make_unique<OdDbSpline>();
-  spline->setData(static_cast<const OdGeNurbCurve3d&>(*part).data());
+  spline->setData(curve.data());
   return spline;
 }
 

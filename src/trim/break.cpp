@@ -274,7 +274,7 @@ std::optional<BreakPlan> CKvBreakCmd::planClosed(const OdDbCurve& curve, double 
   curve.getStartParam(start);
   if (isAtEnd(curve, a)) return BreakPlan{{start, b}, 0};
   if (isAtEnd(curve, b)) return BreakPlan{{start, a}, 0};
-  return BreakPlan{{std::min(a, b), std::max(a, b)}, castTo<OdDbPolyline>(&curve) ? 0 : 1};
+  return BreakPlan{{std::min(a, b), std::max(a, b)}, curve.splitsAtSeam() ? 1 : 0};
 }
 
 // The sides of a trace connect corners 0 and 2, and 1 and 3.

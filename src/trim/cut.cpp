@@ -320,8 +320,7 @@ bool choosePieces(const OdDbCurve& curve, OdGeDoubleArray crossings, const OdGeD
 
   // Only split the curve between removed and remaining parts.
   const bool returns = pieces.isClosed;
-  const bool cutsAtSeam =
-      returns && !castTo<OdDbCircle>(&curve) && !castTo<OdDbEllipse>(&curve) && !castTo<OdDbPolyline>(&curve);
+  const bool cutsAtSeam = returns && curve.splitsAtSeam();
   std::vector<bool> goesAfter;  // whether the part after each split point is removed
   for (int i = returns ? 0 : 1; i < pieces.count(); ++i) {
     const bool before = i ? goes[size_t(i) - 1] : bool(goes.back());

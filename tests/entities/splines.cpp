@@ -57,9 +57,9 @@ TEST(Splines, PiecesAndCopiesAreTheSameCurve) {
     }
     OdDbCurveArray pieces;
     ASSERT_EQ(spline->getSplitCurves(OdGeDoubleArray{end / 4, end / 2}, pieces), eOk);
-    ASSERT_EQ(pieces.size(), 3u);
+    ASSERT_EQ(pieces.size(), spline->isClosed() ? 2u : 3u) << "a closed one isn't cut at its start";
     OdGePoint3d meeting;
-    spline->getStartPoint(meeting);
+    pieces.first()->getStartPoint(meeting);
     for (const auto& piece : pieces) {
       OdGePoint3d from, to;
       double last, part;
