@@ -18,6 +18,7 @@
 #include "graphics/draw.h"
 #include "graphics/pixels.h"
 #include "graphics/view.h"
+#include "images/curve_outline.h"
 #include "images/page_cache.h"
 #include "images/underlay_definition.h"
 
@@ -102,22 +103,9 @@ OdResult OdDbUnderlayReference::setClipBoundary(const OdGePoint2dArray& points) 
 
 OdResult OdDbUnderlayReference::generateClipBoundaryFromPline(OdDbObjectId polyline) {
   const auto curve = open<OdDbCurve>(polyline);
-  const auto shape = curve ? curve->getGeCurve() : nullptr;
-  if (!shape) return eInvalidInput;
-  const OdGeInterval range = shape->getInterval();
-  OdGePoint3dArray points;
-  OdGeExtents3d box;
-  curve->getGeomExtents(box);
-  shape->getSamplePoints(range.lowerBound(), range.upperBound(),
-                         std::max(1e-9, (box.maxPoint - box.minPoint).length() / 2000), points);
-  const OdGeMatrix3d toPage = transform().inverse();
-  OdGePoint2dArray clip;
+  if (!curve) return eInvalidInput;
+  const OdGePoint2dArray clip = outlineAlong(*curve, transform().inverse());
   double area = 0;
-  for (const OdGePoint3d& point : points) {
-    const OdGePoint2d onPage = (toPage * point).convert2d();
-    if (clip.isEmpty() || !onPage.isEqualTo(clip.last())) clip.append(onPage);
-  }
-  if (clip.length() > 1 && clip.first().isEqualTo(clip.last())) clip.pop_back();
   // Total area, in which the two halves of a figure of eight don't cancel out.
   for (int i = 1; i + 1 < clip.length(); ++i) area += std::abs((clip[i] - clip[0]).crossProduct(clip[i + 1] - clip[0]));
   return clip.length() > 2 && area > 1e-10 ? setClipBoundary(clip) : eInvalidInput;

@@ -11,6 +11,7 @@
 #include "geometry/tolerances.h"
 #include "image/clip_drawing.h"
 #include "image/image_filter.h"
+#include "images/curve_outline.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
 #include "prompts/prompts.h"
@@ -175,15 +176,7 @@ bool ImageClip::selectPolyline() {
     if (status != RTNORM) continue;
     const auto polyline = open<PlanarPolyline>(selection[0].id);
     OdGePoint2dArray outline, inside;
-    double end = 0;
-    if (polyline) polyline->getEndParam(end);
-    for (int i = 0; i <= int(std::lround(end)); ++i) {
-      OdGePoint3d vertex;
-      if (!polyline || polyline->getPointAtParam(std::min(double(i), end), vertex)) continue;
-      const OdGePoint2d point = (toWorld_.inverse() * vertex).convert2d();
-      if (outline.isEmpty() || !point.isEqualTo(outline.last())) outline.append(point);
-    }
-    if (outline.length() > 1 && outline.first().isEqualTo(outline.last())) outline.pop_back();
+    if (polyline) outline = outlineAlong(*polyline, toWorld_.inverse());
     const bool isOpen = castTo<OdDb2dPolyline>(polyline.get()) && !polyline->isClosed();
     if (isOpen || outline.length() < 3 || classifyDegenerateCurve(*polyline) != CurveExtent::kUsable) {
       refuseAnswer(isInvalid);
