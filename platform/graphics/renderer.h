@@ -47,6 +47,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   bool outlinesBodies = false;  // draws the silhouettes of curved surfaces in wireframe views
   bool showsFaces() const override { return depths || outlinesBodies; }
   bool showsEdges() const override;
+  void drawsOnFaces(bool on) override { isOnFaces_ = on; }
   bool showsIsolines() const override;
   bool isPicture() const override { return true; }
   void drawCached(const ShellCache& faces) override;
@@ -166,6 +167,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   int dotLines_ = 0;
   std::vector<bool> isCutSingly_;          // per clip boundary
   const OdGiDrawable* facesOf_ = nullptr;  // the object whose faces were drawn last; its lines are edges
+  bool isOnFaces_ = false;                 // except these
 
   // ---- State while the faces of one shell are drawn ----
   const ShellCache* kept_ = nullptr;

@@ -59,13 +59,13 @@ void Renderer::drawLine(Points points, bool takesLineType) {
   if (isLeftOut() || !project(points, flat_)) return;
   Look how = look();
   const FaceStyle* style = depths ? &*viewport().faces : nullptr;
-  const bool isEdge = facesOf_ && !path().empty() && path().back() == facesOf_;
+  const bool isOnFace = facesOf_ && !path().empty() && path().back() == facesOf_, isEdge = isOnFace && !isOnFaces_;
   if (style && isEdge && !style->hasEdges) return;
   if (style && isEdge && style->edgeColor) how.color = *style->edgeColor;
   if (style) nameObject();
   const double width = lineWidth(how);
   setPen(readable(style && isEdge ? argb(how) : ink(how)));
-  if (depths) depths->darkOnFaces = isEdge && isDarkOnFaces(how);
+  if (depths) depths->darkOnFaces = isOnFace && isDarkOnFaces(how);
   if (style && takesLineType && (style->overhang || style->jitter))
     return depths->sketch(solidPoints(points), pen_, style->overhang, style->jitter);
 

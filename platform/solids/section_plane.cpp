@@ -541,7 +541,7 @@ static std::vector<OdGePoint3dArray> outlinesOf(const OdDbRegion& area, double d
 
 void OdDbSection::drawCut(OdGiWorldDraw* draw, Cut& cut, const OdGeMatrix3d& place, const BodyShape& body,
                           const DrawPart& drawPart) const {
-  const auto* display = dynamic_cast<FaceDisplay*>(draw);
+  auto* display = dynamic_cast<FaceDisplay*>(draw);
   const bool isPicked = display && !display->isPicture();
   const auto drawHalf = [&](const BodyShape& part, std::vector<int>& markers, const EdgeLook& edges) {
     if (isPicked && markers.empty()) markers = originalMarkers(part, placed(body, place));
@@ -572,6 +572,7 @@ void OdDbSection::drawCut(OdGiWorldDraw* draw, Cut& cut, const OdGeMatrix3d& pla
     traits = before;
   }
   const Settings::Look &fill = look(Settings::kIntersectionFill), &edge = look(Settings::kIntersectionBoundary);
+  if (display) display->drawsOnFaces(true);
   for (const auto& area : cut.areas) {
     if (fill.isVisible && !fill.isHatched) {
       wear(fill);
@@ -600,6 +601,7 @@ void OdDbSection::drawCut(OdGiWorldDraw* draw, Cut& cut, const OdGeMatrix3d& pla
       for (const OdDbRegion::Edge& one : loop) drawEdge(*one, draw);
     traits = before;
   }
+  if (display) display->drawsOnFaces(false);
   draw->geometry().popModelTransform();
 }
 

@@ -1,5 +1,6 @@
 #include <set>
 
+#include "entities/picture.h"
 #include "graphics/vectorizer.h"
 #include "graphics/view.h"
 #include "solids/section_plane.h"
@@ -56,6 +57,17 @@ TEST_F(LiveSections, LookAsTheirSettingsSay) {
   EXPECT_EQ(seen.filled, std::set{1});
   const int opaque = OdCmTransparency().alpha(), faint = OdCmTransparency::fromPercent(80).alpha();
   EXPECT_EQ(seen.lines, (std::set<std::tuple<int, double, int>>{{3, 1, faint}, {5, 3, opaque}, {7, 1, opaque}}));
+
+  // Shaded views without edges show the outline and the fill of the cut, too.
+  set(Settings::kForegroundGeometry, 3, [](Settings::Look& look) { look.isVisible = false; });
+  OdGsView shaded;
+  shaded.setView({50, 0, 0}, {0, 0, 0}, {0, 0, 1}, 20, 20);
+  shaded.faces.emplace().hasEdges = false;
+  const auto solidItself = open<OdDbEntity>(box);
+  const Pixels picture = drawPicture(shaded, {solidItself.get()}, 100, 100, 0xFF000000);
+  const std::set<uint32_t> colors(picture.argb.begin(), picture.argb.end());
+  EXPECT_TRUE(colors.contains(0xFF0000FF));
+  EXPECT_EQ(picture.at(50, 50), 0xFFFF8080) << "half transparent red";
 }
 
 }  // namespace
