@@ -133,6 +133,13 @@ std::vector<Boxed> boxed(std::span<const std::unique_ptr<OdDbEntity>> curves, do
   return all;
 }
 
+// Tolerance for lines that coincide.
+double leewayFor(const std::vector<Boxed>& lines) {
+  OdGeExtents3d all;
+  for (const Boxed& one : lines) all.addExt(one.box);
+  return all.isValid() ? 1e-6 * (all.maxPoint - all.minPoint).length() : 0;
+}
+
 bool meet(const OdGeExtents3d& a, const OdGeExtents3d& b) {
   return a.minPoint.x <= b.maxPoint.x && b.minPoint.x <= a.maxPoint.x && a.minPoint.y <= b.maxPoint.y &&
          b.minPoint.y <= a.maxPoint.y && a.minPoint.z <= b.maxPoint.z && b.minPoint.z <= a.maxPoint.z;
@@ -192,12 +199,39 @@ void addUncovered(std::unique_ptr<OdDbEntity> entity, const std::vector<const Od
   }
 }
 
+// Removes short lines on top of longer ones, which appear where round surfaces touch at their outlines.
+void dropDoubled(OdDbEntityArray& lines) {
+  const double leeway = leewayFor(boxed(lines, 0));
+  struct Measured : Boxed {
+    double from = 0, to = 0, length = 0;
+  };
+  std::vector<Measured> all;
+  for (const Boxed& one : boxed(lines, leeway)) {
+    Measured& line = all.emplace_back(Measured{one});
+    one.curve->getStartParam(line.from);
+    one.curve->getEndParam(line.to);
+    one.curve->getDistAtParam(line.to, line.length);
+  }
+  std::ranges::sort(all, std::greater(), &Measured::length);
+  std::set<const OdDbEntity*> doubled;
+  for (size_t i = 1; i < all.size(); ++i) {
+    const Measured& line = all[i];
+    const auto covers = [&](const Measured& longer) {
+      return meet(longer.box, line.box) && std::ranges::all_of(std::array{0.0, 0.3, 0.7, 1.0}, [&](double part) {
+               OdGePoint3d point;
+               return line.curve->getPointAtParam(std::lerp(line.from, line.to, part), point) == eOk &&
+                      isOn(*longer.curve, point, leeway);
+             });
+    };
+    if (std::any_of(all.begin(), all.begin() + long(i), covers)) doubled.insert(line.curve);
+  }
+  std::erase_if(lines, [&](const auto& line) { return doubled.contains(line.get()); });
+}
+
 // Removes the parts of hidden lines that are covered by visible ones.
 OdDbEntityArray uncovered(OdDbEntityArray hidden, const OdDbEntityArray& visible) {
-  OdGeExtents3d all;
-  for (const Boxed& one : boxed(visible, 0)) all.addExt(one.box);
-  if (!all.isValid()) return hidden;
-  const double leeway = 1e-6 * (all.maxPoint - all.minPoint).length();
+  const double leeway = leewayFor(boxed(visible, 0));
+  if (leeway == 0) return hidden;
   std::vector<Boxed> known = boxed(visible, leeway);
   OdDbEntityArray left;
   for (auto& entity : hidden) {
@@ -243,7 +277,10 @@ SeenLines linesInView(const std::vector<BodyShape>& bodies, const OdGeVector3d& 
     auto curve = wanted.flat ? curveInView(edge, towardViewer, center) : OdDbCurve::fromGeCurve(*edge.curve);
     if (curve && known.add(*curve)) (edge.isHidden ? lines.hidden : lines.visible).append(std::move(curve));
   }
-  if (wanted.flat) lines.hidden = uncovered(std::move(lines.hidden), lines.visible);
+  if (wanted.flat) {
+    dropDoubled(lines.visible);
+    lines.hidden = uncovered(std::move(lines.hidden), lines.visible);
+  }
   return lines;
 }
 
