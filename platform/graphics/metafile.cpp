@@ -408,9 +408,6 @@ void MetafileState::play(const MetafileRecord& r) {
     case EMR_SETMAPMODE:
       mapping.isIsotropic = r.number(8) == 7;
       break;
-    case EMR_SETTEXTALIGN:
-      mapping.textAlign = r.number(8);
-      break;
     case EMR_SETWORLDTRANSFORM:
     case EMR_MODIFYWORLDTRANSFORM:
       transform(r);

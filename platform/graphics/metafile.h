@@ -137,7 +137,6 @@ struct MetafileMapping {
   std::array<double, 6> transform{1, 0, 0, 1, 0, 0};
   CPoint windowOrigin, windowExtent, viewportOrigin, viewportExtent;  // no extent: that of the whole picture
   bool isIsotropic = false;                                           // uniform scale, whatever the extents are
-  int textAlign = 0;                                                  // 24: text points are on the baseline
 };
 
 // The device context: selected pen, brush, font etc. while the records are processed.

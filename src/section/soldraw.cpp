@@ -322,7 +322,7 @@ OdDbEntityArray CKvSolDrawCmd::cut(std::vector<BodyShape>& solids, const Drawing
   return hatches;
 }
 
-// Hatch patterns are designed for paper. If the scale would make the pattern too dense or too sparse, uses 1:1 on paper.
+// Hatch patterns are designed for paper. If the scale would make them too dense or too sparse, uses 1:1 on paper.
 double readableScale(double scale, double viewScale) {
   constexpr double leastOnPaper = 0.3, mostOnPaper = 4;
   const double onPaper = scale * viewScale;

@@ -264,8 +264,7 @@ static std::string scanWithOrientation(char orientation) {
   const std::pair<int, char> entries[] = {{256, 3},           {257, 2}, {258, 8}, {262, 1}, {273, 122},
                                           {274, orientation}, {277, 1}, {278, 2}, {279, 6}};
   std::string file("II*\0\x08\0\0\0\x09\0", 10);
-  for (const auto& [tag, value] : entries)
-    file += {char(tag), 1, 3, 0, 1, 0, 0, 0, value, 0, 0, 0};
+  for (const auto& [tag, value] : entries) file += {char(tag), 1, 3, 0, 1, 0, 0, 0, value, 0, 0, 0};
   return file + std::string(4, '\0') + "\1\2\3\4\5\6";
 }
 
