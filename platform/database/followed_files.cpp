@@ -306,14 +306,20 @@ std::vector<PathIn> withFonts(std::vector<PathIn> places, const OdDbDatabase& dr
   return places;
 }
 
-// All paths that are adapted when the drawing moves.
-static std::vector<PathIn> movingPaths(const OdDbDatabase& drawing) {
-  std::vector<PathIn> places = withFonts(filesNamedBy(drawing), drawing);
+std::vector<PathIn> linksOf(const OdDbDatabase& drawing) {
+  std::vector<PathIn> places;
   if (!drawing.getSymbolTable(drawing.getRegAppTableId())->has(linkData)) return places;
   for (const OdRxClass* type : {OdRxClass::find(L"AcDbEntity"), OdDbBlockTableRecord::desc()})
     for (OdDbObjectId id : objectsOfClass(drawing, type))
       for (const PathIn& link : linksIn(id))
         if (!isStoredElsewhere(*open<OdDbObject>(id))) places.push_back(link);
+  return places;
+}
+
+// All paths that are adapted when the drawing moves.
+static std::vector<PathIn> movingPaths(const OdDbDatabase& drawing) {
+  std::vector<PathIn> places = withFonts(filesNamedBy(drawing), drawing);
+  std::ranges::copy(linksOf(drawing), std::back_inserter(places));
   return places;
 }
 

@@ -27,6 +27,7 @@ OdResult storePath(const PathIn& place, const OdString& path);         // doesn'
 std::set<OdDbObjectId>& waitingForRelativePaths(const OdDbDatabase& drawing);
 std::vector<PathIn> filesNamedIn(const OdDbDatabase& drawing);  // including those of its external references
 std::vector<PathIn> filesNamedBy(const OdDbDatabase& drawing);  // without those of references
+std::vector<PathIn> linksOf(const OdDbDatabase& drawing);       // addresses of hyperlinks, web pages included
 // Adds fonts and plot style tables.
 std::vector<PathIn> withFonts(std::vector<PathIn> places, const OdDbDatabase& drawing);
 std::vector<NamedFile> textFilesNamedIn(const OdDbDatabase& drawing);  // for remote texts and data links

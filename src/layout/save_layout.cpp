@@ -86,6 +86,7 @@ HostStatus saveLayout() {
     if (const HostStatus status = askDxfOptions(options); status != RTNORM) return status;
   }
   const auto made = drawingOfBlock(layout->getBlockTableRecordId());
+  if (made) made->setTilemode(false);  // opens on the layout, and shows it as its preview
   if (made && writeDrawing(*made, path, options) == RTNORM) return RTNORM;
   noteRefusal();
   return RTERROR;

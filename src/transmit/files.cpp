@@ -425,6 +425,9 @@ void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing) {
                           [&](const OdDbMaterial& material) { add(PackageFile::kTexture, material.objectId()); });
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbLight::desc())) add(PackageFile::kWebFile, id);
   for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) add(PackageFile::kOther, id);
+  for (const PathIn& link : linksOf(drawing))
+    if (const OdString linked = fileBehind(link); !linked.empty())
+      record(file, PackageFile::kOther, linked, storedPath(link));
 }
 
 void PackageFiles::collectPictures(PackageFile& file, OdDbDatabase& drawing) {
