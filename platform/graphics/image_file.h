@@ -14,6 +14,7 @@ struct ImageInfo {
   double xResolution = 0, yResolution = 0;  // pixels per inch; 0 if the file doesn't say
   // Photos and scans may lie on their side in the file: clockwise turns that made the pixels upright.
   int quarterTurns = 0;
+  bool isCutOff = false;  // set by readPicture(): a part of the picture is missing in the file
 };
 
 // Larger images are reduced while loading, because each pixel takes four bytes of memory.

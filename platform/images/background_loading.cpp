@@ -88,6 +88,7 @@ ReadPicture readPicture(const OdString& path) {
   }
   Pixels pixels;
   if (!loadImage(path, pixels, info)) return {};
+  info.isCutOff = isPictureCutOff(path);
   std::string bytes;
   // Keep the compressed file unless it is larger than the pixels. The limit also skips data appended to the image.
   if (info.format == L"jpeg" && !info.quarterTurns) readFilePart(path, 0, pixels.argb.size() * sizeof(uint32_t), bytes);

@@ -43,6 +43,7 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   Units resolutionUnits() const { return units_; }
   ImageInfo fileInfo() const;  // depth 0 if the file is unreadable
   bool isBitonal() const { return (pixels_ ? info_ : fileInfo()).depth == 1; }
+  bool isCutOff() const { return pixels_ && info_.isCutOff; }
   int quarterTurns() const { return info_.quarterTurns; }  // see ImageInfo; valid once the pixels were read
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

@@ -179,7 +179,8 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
       geometry.image(origin_, u_, v_, pixels);
     if (isClipped) geometry.popClipBoundary();
   }
-  if (!pixels && !shown.isComing && definition && definition->isLoaded() && options_ & kShow)
+  const bool isIncomplete = definition && (!pixels || definition->isCutOff());
+  if (isIncomplete && !shown.isComing && definition->isLoaded() && options_ & kShow)
     noteMissingFile(definition->sourceFileName());
   if (!pixels) colored_ = {};
   // If the picture is missing, always show the frame.

@@ -42,7 +42,7 @@ static void reportFlaw(const OdString& flaw) { reportFailure(flaw + L"\n"); }
 void printMissingParts(std::wstring_view path) {
   for (const OdString& file : takeMissingFiles())
     reportFlaw(formatText(
-        Text{0, L"%s does not show %s because that file is missing, cannot be read or needs too much memory."},
+        Text{0, L"%s does not show all of %s: the file is missing or damaged, or needs too much memory."},
         fileName(path), displayedSavedPath(file)));
 }
 
