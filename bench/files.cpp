@@ -1,5 +1,5 @@
-// Measures saving and opening a drawing with many objects of the usual kinds in each format, or only in one:
-// bench-files [objects [2013.dwg]]
+// Measures saving and opening a drawing with many objects of the usual kinds, and saving it again after a small change,
+// in each format, or only in one: bench-files [objects [2013.dwg]]
 #include <malloc.h>
 
 #include <chrono>
@@ -11,8 +11,8 @@
 #include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/files/drawing_files.h"
 #include "database/filer.h"
+#include "database/files/drawing_files.h"
 #include "database/symbol_tables.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -67,30 +67,34 @@ int main(int count, char** arguments) {
               }));
   struct {
     const char* name;
-    std::function<OdResult(const OdString& path)> save;
+    std::function<OdResult(OdDbDatabase& drawing, const OdString& path)> save;
   } forms[] = {
-      {"2018.dwg", [&](const OdString& path) { return drawing.saveAs(path, false, OdDb::k2018); }},
-      {"2013.dwg", [&](const OdString& path) { return drawing.saveAs(path, false, OdDb::k2013); }},
-      {"2007.dwg", [&](const OdString& path) { return drawing.saveAs(path, false, OdDb::k2007); }},
-      {"2000.dwg", [&](const OdString& path) { return drawing.saveAs(path, false, OdDb::k2000); }},
-      {"working.copy", [&](const OdString& path) { return savePacked(drawing, path); }},
-      {"text.dxf", [&](const OdString& path) { return drawing.dxfOut(path, 16, OdDb::k2018); }},
-      {"binary.dxf", [&](const OdString& path) { return drawing.dxfOut(path, -1, OdDb::k2018); }},
+      {"2018.dwg", [](OdDbDatabase& from, const OdString& path) { return from.saveAs(path, false, OdDb::k2018); }},
+      {"2013.dwg", [](OdDbDatabase& from, const OdString& path) { return from.saveAs(path, false, OdDb::k2013); }},
+      {"2007.dwg", [](OdDbDatabase& from, const OdString& path) { return from.saveAs(path, false, OdDb::k2007); }},
+      {"2000.dwg", [](OdDbDatabase& from, const OdString& path) { return from.saveAs(path, false, OdDb::k2000); }},
+      {"working.copy", [](OdDbDatabase& from, const OdString& path) { return savePacked(from, path); }},
+      {"text.dxf", [](OdDbDatabase& from, const OdString& path) { return from.dxfOut(path, 16, OdDb::k2018); }},
+      {"binary.dxf", [](OdDbDatabase& from, const OdString& path) { return from.dxfOut(path, -1, OdDb::k2018); }},
   };
   int failures = 0;
   for (const auto& form : forms) {
     if (count > 2 && std::strcmp(arguments[2], form.name)) continue;
     const OdString path = fromUtf8(folder + "/" + form.name);
-    OdResult saved = eOk, opened = eOk;
-    const double saving = secondsOf([&] { saved = form.save(path); }), before = megabytesInUse();
+    OdResult saved = eOk, opened = eOk, savedAgain = eOk;
+    const double saving = secondsOf([&] { saved = form.save(drawing, path); }), before = megabytesInUse();
     auto back = std::make_unique<OdDbDatabase>(false, true);
     const double opening = secondsOf([&] { opened = readDrawingFile(*back, path); });
+    const double megabytes = megabytesInUse() - before;
     const int entities = oddbEntCountInBlockTable(back->getModelSpaceId());
-    std::printf("%-12s %6.2f s saved %6.2f s opened %7.1f MB file %7.1f MB in memory\n", form.name, saving, opening,
-                double(std::filesystem::file_size(folder + "/" + form.name)) / 1e6, megabytesInUse() - before);
-    if (saved || opened || entities != objects) {
+    open<OdDbBlockTableRecord>(back->getModelSpaceId(), OdDb::kForWrite)
+        ->appendOdDbEntity(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 1, 0)));
+    const double again = secondsOf([&] { savedAgain = form.save(*back, path); });
+    std::printf("%-12s %6.2f s saved %6.2f s opened %6.2f s saved again %7.1f MB file %7.1f MB in memory\n", form.name,
+                saving, opening, again, double(std::filesystem::file_size(folder + "/" + form.name)) / 1e6, megabytes);
+    if (saved || opened || savedAgain || entities != objects) {
       ++failures;
-      std::printf("FAILED: %d %d %d\n", saved, opened, entities);
+      std::printf("FAILED: %d %d %d %d\n", saved, opened, savedAgain, entities);
     }
     std::filesystem::remove(folder + "/" + form.name);
   }

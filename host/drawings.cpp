@@ -485,9 +485,11 @@ static OdString warningBeforeSaving(const SavePlan& plan) {
   return isElsewhere || asksAboutLock ? warningAboutOtherUser(path, isElsewhere) : OdString();
 }
 
-// A file that is replaced keeps its version.
+// A file that is replaced keeps its version. The drawing's own file has that in which the drawing was read, even if
+// another program has saved it in a different one since.
 static SaveFormat usualFormatOf(const SavePlan& plan) {
   const SaveFormat usual = usualFormat(*plan.document->database(), plan.path);
+  if (plan.isOwnFile) return usual;
   const int there = usual.isDxf ? versionOfDxf(plan.path) : versionOfDwg(plan.path);
   return {usual.isDxf, there && (usual.isDxf || there >= OdDb::kR14) ? OdDb::DwgVersion(there) : usual.version};
 }

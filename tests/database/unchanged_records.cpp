@@ -15,6 +15,7 @@
 #include "database/files/dwg_file.h"
 #include "database/files/dwg_sections_2007.h"
 #include "database/objects_of_class.h"
+#include "database/styles/dimension_style.h"
 #include "database/summary_info.h"
 #include "database/unrecorded.h"
 #include "entities/line.h"
@@ -254,6 +255,19 @@ TEST(UnchangedRecords, DerivedBlocksComeWholeOrNotAtAll) {
   open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(reference));
   EXPECT_TRUE(isSaved(block));
   EXPECT_TRUE(isSaved(line));
+}
+
+// Before version 2000 dimension styles refer to the blocks of their arrowheads by name.
+TEST(UnchangedRecords, BlocksOfOldFilesKeepTheirHandles) {
+  {
+    OdDbDatabase drawing;
+    open<OdDbDimStyleTableRecord>(drawing.dimstyle(), OdDb::kForWrite)->setDimblk(L"_Dot");
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/arrows.dwg"), false, OdDb::kR14), eOk);
+  }
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/arrows.dwg")), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/arrows2.dwg"), false, OdDb::kR14), eOk);
+  EXPECT_EQ(recordsOf(read("arrows2.dwg")), recordsOf(read("arrows.dwg")));
 }
 
 std::string sectionIn(const std::string& file, std::string_view name) {

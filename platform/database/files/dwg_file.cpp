@@ -13,9 +13,10 @@ namespace {
 
 size_t numberAt(std::string_view data, size_t at, int bytes) { return BitInput(data, 8 * at, SIZE_MAX).number(bytes); }
 
-// Tables in the order of DXF files.
-constexpr DwgType tableTypes[] = {kModelViewTable, kLinetypeTable,    kLayerTable,          kStyleTable, kViewTable,
-                                  kUcsTable,       kApplicationTable, kDimensionStyleTable, kBlockTable};
+// Tables in the order of DXF files, but for the last two: before version 2000 dimension styles have the names of
+// blocks.
+constexpr DwgType tableTypes[] = {kModelViewTable, kLinetypeTable,    kLayerTable, kStyleTable,         kViewTable,
+                                  kUcsTable,       kApplicationTable, kBlockTable, kDimensionStyleTable};
 
 bool isTable(int type) { return type >= kBlockTable && type <= kViewportTable && type % 2 == 0; }
 bool isRecord(int type) { return isTable(type - 1); }
