@@ -196,8 +196,12 @@ TEST_P(DwgVersions, SolidsBringTheirIsolines) {
     ASSERT_EQ(wire.points.length(), 3);
     for (const OdGePoint3d& point : wire.points) EXPECT_NEAR(point.distanceTo(centre), 3, 1e-9);
     const double across = wire.points[0].distanceTo(wire.points[2]);
-    if (wire.kind == kArc) EXPECT_NEAR(across, 6, 1e-9) << "from pole to pole";
-    if (wire.kind == kCircle) EXPECT_NEAR(across, wire.points[0].distanceTo(wire.points[1]), 1e-9);
+    if (wire.kind == kArc) {
+      EXPECT_NEAR(across, 6, 1e-9) << "from pole to pole";
+    }
+    if (wire.kind == kCircle) {
+      EXPECT_NEAR(across, wire.points[0].distanceTo(wire.points[1]), 1e-9);
+    }
   }
   EXPECT_EQ(kinds, (std::map<int, int>{{kCircle, 4}, {kArc, 4}}));
   EXPECT_NEAR(middle.distanceTo(centre), 0, 1e-6);

@@ -336,17 +336,13 @@ DwgFrame DwgFile::frameAt(size_t at) const {
 
 std::string_view DwgFile::recordOf(const DwgFrame& frame) const {
   constexpr size_t sumSize = 2;
-  const size_t size = frame.end / 8 - frame.begin;
-  const std::string_view record = objectData_.substr(frame.begin, size + sumSize);
-  const bool isSound = record.size() == size + sumSize && checkSum(record.substr(0, size)) == numberAt(record, size, 2);
-  return isSound ? record : std::string_view();
+  return objectData_.substr(frame.begin, frame.end / 8 - frame.begin + sumSize);
 }
 
-uint64_t DwgFile::ownerOf(const DwgFrame& frame) const {
-  const bool isEntity = typeOf(frame.type).isEntity;
-  const unsigned mode = isEntity ? BitInput(objectData_, frame.head, frame.references).bits(2) : 0;
-  const bool isInSpace = mode == 1 || mode == 2;
-  return isInSpace ? spaceOf(mode) : BitInput(objectData_, frame.references, frame.end).handle().from(frame.handle);
+bool DwgFile::isSumRight(const DwgFrame& frame) const {
+  const size_t size = frame.end / 8 - frame.begin;
+  const std::string_view record = recordOf(frame);
+  return record.size() > size + 1 && checkSum(record.substr(0, size)) == numberAt(record, size, 2);
 }
 
 DwgFile::Neighbours DwgFile::neighboursOf(const DwgFrame& frame) const {
@@ -401,10 +397,9 @@ DwgSource DwgFile::source(const DwgFrame& frame, GroupList& groups) const {
 
 // What an object tells about its place among the others.
 struct DwgFile::Facts {
-  uint64_t owner = 0, next = 0;
+  uint64_t next = 0;
   uint32_t number = 0;  // of the owner
   uint32_t size = 0;
-  uint16_t type = 0;
   bool isEntity = false, isThere = false;
 };
 
@@ -435,6 +430,7 @@ class DwgFile::Sorter {
   }
 
  private:
+  int typeOf(uint32_t object) const { return file_.typeNumberOf(object); }
   void add(Kind kind, uint32_t object = 0) { file_.order_.push_back({object, kind}); }
   void begin(Section section) { add(kSection, section); }
 
@@ -448,7 +444,7 @@ class DwgFile::Sorter {
     for (size_t i = 0; i < facts_.size(); ++i) {
       if (facts_[i].size > left) {
         facts_[i] = {};
-        file_.objects_[i].at = file_.objectData_.size();
+        file_.objects_[i] = {file_.handleOf(uint32_t(i)), file_.objectData_.size()};
       }
       left -= facts_[i].size;
     }
@@ -460,11 +456,12 @@ class DwgFile::Sorter {
     if (!frame.isWhole) return;
     facts.isThere = true;
     facts.size = uint32_t(std::min<size_t>((frame.end - frame.data) / 8, UINT32_MAX));
-    facts.type = uint16_t(frame.type);
+    DwgFile::Place& place = file_.objects_[i];
+    place.type = frame.type;
     facts.isEntity = file_.typeOf(frame.type).isEntity;
     BitInput references(file_.objectData_, frame.references, frame.end);
     const unsigned mode = facts.isEntity ? BitInput(file_.objectData_, frame.head, frame.references).bits(2) : 0;
-    facts.owner = mode ? file_.spaceOf(mode) : references.handle().from(frame.handle);
+    place.owner = mode ? file_.spaceOf(mode) : references.handle().from(frame.handle);
     if (facts.isEntity && file_.version_ < OdDb::k2004) facts.next = file_.neighboursOf(frame).next;
   }
 
@@ -492,7 +489,7 @@ class DwgFile::Sorter {
 
   void findTables() {
     for (uint32_t i = 0; i < facts_.size(); ++i) {
-      const int type = facts_[i].type;
+      const int type = typeOf(i);
       if (facts_[i].isThere && isTable(type)) tables_.try_emplace(type, i);
     }
     const auto records = owned(table(kBlockTable), {kHardOwner});
@@ -516,7 +513,8 @@ class DwgFile::Sorter {
     first.assign(facts_.size() + 2, 0);
     for (Facts& facts : facts_) {
       if (!facts.isEntity) continue;
-      if (last == none || file_.objects_[last].handle != facts.owner) last = file_.find(facts.owner);
+      const uint64_t owner = file_.ownerOf(uint32_t(&facts - facts_.data()));
+      if (last == none || file_.objects_[last].handle != owner) last = file_.find(owner);
       facts.number = last == none ? (model_ == none ? uint32_t(facts_.size()) : model_) : last;
       ++first[facts.number + 1];
     }
@@ -575,7 +573,7 @@ class DwgFile::Sorter {
       add(kTable, table == none ? uint32_t(type) << 24 : table);
       std::vector<uint32_t> records;
       const auto take = [&](uint32_t record) {  // once, even if a damaged table lists it again
-        if (facts_[record].type == type + 1 && std::exchange(facts_[record].isThere, false)) records.push_back(record);
+        if (typeOf(record) == type + 1 && std::exchange(facts_[record].isThere, false)) records.push_back(record);
       };
       for (uint32_t record : owned(table, {kSoftOwner, kHardOwner})) take(record);
       for (uint32_t i = 0; table == none && i < facts_.size(); ++i) take(i);
@@ -608,7 +606,7 @@ class DwgFile::Sorter {
     for (uint32_t record : records_) {
       const auto part = [&](int type) {
         const auto parts = partsOf(record);
-        const auto at = std::ranges::find(parts, type, [&](uint32_t i) { return int(facts_[i].type); });
+        const auto at = std::ranges::find(parts, type, [&](uint32_t i) { return typeOf(i); });
         return at == parts.end() ? none : *at;
       };
       add(kBlock, record);
@@ -622,13 +620,13 @@ class DwgFile::Sorter {
   void entities(uint32_t owner) {
     uint8_t viewports = 0;
     for (uint32_t entity : inOrder(owner)) {
-      const int type = facts_[entity].type;
+      const int type = typeOf(entity);
       if (type == kBlockType || type == kEndOfBlockType || type == kEndOfPartsType) continue;
       add(kObject, entity);
       if (type == kViewportType) file_.order_.back().number = viewports += viewports < UINT8_MAX;
       if (partsOf(entity).empty()) continue;
       for (uint32_t part : inOrder(entity))
-        if (facts_[part].type != kEndOfPartsType) add(kPart, part);
+        if (typeOf(part) != kEndOfPartsType) add(kPart, part);
       add(kEndOfParts, entity);
     }
   }
@@ -636,12 +634,12 @@ class DwgFile::Sorter {
   void others() {
     begin(kObjects);
     const auto isOther = [&](uint32_t i) {
-      const Facts& facts = facts_[i];
-      return facts.isThere && !file_.typeOf(facts.type).isEntity && !isTable(facts.type) && !isRecord(facts.type);
+      const int type = typeOf(i);
+      return facts_[i].isThere && !file_.typeOf(type).isEntity && !isTable(type) && !isRecord(type);
     };
     uint32_t root = file_.find(file_.header_.namedObjects);
     for (uint32_t i = 0; root == none && i < facts_.size(); ++i)
-      if (facts_[i].type == kDictionaryType && !facts_[i].owner) root = i;
+      if (typeOf(i) == kDictionaryType && !file_.ownerOf(i)) root = i;
     if (root != none) add(kObject, root);
     for (uint32_t i = 0; i < facts_.size(); ++i)
       if (i != root && isOther(i)) add(kObject, i);
@@ -675,8 +673,8 @@ void DwgFile::readNames() {
   for (const Entry& entry : order_) {
     if (entry.kind == kSection && entry.object == kBlocks) break;
     if (entry.kind != kObject) continue;
+    if (std::ranges::find(types, typeNumberOf(entry.object)) == std::end(types)) continue;
     const DwgFrame frame = frameOf(entry.object);
-    if (std::ranges::find(types, frame.type) == std::end(types)) continue;
     groups.clear();
     DwgSource source = this->source(frame, groups);
     readDwgHead(*this, frame, source);

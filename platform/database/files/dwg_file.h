@@ -77,9 +77,11 @@ class DwgFile final : public DwgRecords {
   size_t count() const { return objects_.size(); }
   uint32_t find(uint64_t handle) const;  // or `none`
   uint64_t handleOf(uint32_t object) const { return objects_[object].handle; }
+  int typeNumberOf(uint32_t object) const { return objects_[object].type; }
+  uint64_t ownerOf(uint32_t object) const { return objects_[object].owner; }
   DwgFrame frameOf(uint32_t object) const;
-  std::string_view recordOf(const DwgFrame& frame) const;  // from its size to its checksum; empty if that is wrong
-  uint64_t ownerOf(const DwgFrame& frame) const;
+  std::string_view recordOf(const DwgFrame& frame) const;  // from its size to its checksum
+  bool isSumRight(const DwgFrame& frame) const;
   // Up to version 2000 each entity leads to the previous and the next one.
   struct Neighbours {
     uint64_t previous = 0, next = 0;
@@ -114,7 +116,8 @@ class DwgFile final : public DwgRecords {
 
  private:
   struct Place {
-    uint64_t handle = 0, at = 0;
+    uint64_t handle = 0, at = 0, owner = 0;
+    int type = 0;
   };
   struct Facts;
   class Sorter;

@@ -35,7 +35,7 @@ DwgIndex::DwgIndex(std::span<const BufferedObject> objects, const FileForm& form
     }
     addSpecial(object);
   }
-  if (!std::ranges::is_sorted(held_)) std::ranges::sort(held_);
+  std::ranges::stable_sort(held_);  // merges the few ascending runs, which is faster here
   if (since(OdDb::k2010)) findAdditions(objects);
 }
 

@@ -204,7 +204,7 @@ DwgInput::DwgInput(const DwgFile& file, const std::function<bool(uint64_t)>& isW
   };
   const auto isNeeded = [&](const DwgFile::Entry& entry) {
     if (entry.kind != DwgFile::kObject && entry.kind != DwgFile::kPart) return entry.kind != DwgFile::kEndOfParts;
-    return !file.typeOf(file.frameOf(entry.object).type).isEntity || isWanted(file.handleOf(entry.object));
+    return !file.typeOf(file.typeNumberOf(entry.object)).isEntity || isWanted(file.handleOf(entry.object));
   };
   for (auto begin = all.begin(); begin != all.end();) {
     const auto end = std::find_if_not(begin + 1, all.end(), isPart);
@@ -333,7 +333,7 @@ void DwgInput::readClass(const DwgFileClass& one) {
 void DwgInput::readTable(const DwgFile::Entry& entry) {
   type_ = "TABLE";
   const bool isThere = entry.object < file_->count();
-  const int type = isThere ? file_->frameOf(entry.object).type : int(entry.object >> 24);
+  const int type = isThere ? file_->typeNumberOf(entry.object) : int(entry.object >> 24);
   groups_.text(2, file_->typeOf(type).marker);
   if (!isThere) return;
   const DwgFrame frame = file_->frameOf(entry.object);

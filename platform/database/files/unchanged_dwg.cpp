@@ -48,14 +48,14 @@ void UnchangedDwg::findEdges() {
   constexpr std::pair<int, std::string_view> edgeTypes[] = {
       {kBlockType, "BLOCK"}, {kEndOfBlockType, "ENDBLK"}, {kEndOfPartsType, "SEQEND"}};
   for (uint32_t i = 0; i < file_.count(); ++i) {
-    const DwgFrame frame = file_.frameOf(i);
-    const auto type = std::ranges::find(edgeTypes, frame.type, &std::pair<int, std::string_view>::first);
-    if (type != std::end(edgeTypes)) addEdge(file_.ownerOf(frame), type->second, frame.handle);
-    if (frame.type == kViewportTable) addEdge(0, "VX", frame.handle);
-    if (frame.type != kViewportRecord) continue;
-    forEachReference(frame, [&](uint64_t handle) {
+    const int type = file_.typeNumberOf(i);
+    const auto edge = std::ranges::find(edgeTypes, type, &std::pair<int, std::string_view>::first);
+    if (edge != std::end(edgeTypes)) addEdge(ownerOf(i), edge->second, handleOf(i));
+    if (type == kViewportTable) addEdge(0, "VX", handleOf(i));
+    if (type != kViewportRecord) continue;
+    forEachReference(file_.frameOf(i), [&](uint64_t handle) {
       const uint32_t object = find(handle);
-      if (object != none && file_.frameOf(object).type == kViewportType) addEdge(handle, "VX", frame.handle);
+      if (object != none && file_.typeNumberOf(object) == kViewportType) addEdge(handle, "VX", handleOf(i));
     });
   }
 }
@@ -81,12 +81,12 @@ DwgSection UnchangedDwg::section(std::string_view name) const {
 
 std::string_view UnchangedDwg::recordOf(uint32_t object) const {
   const DwgFrame frame = file_.frameOf(object);
-  return frame.isWhole ? file_.recordOf(frame) : std::string_view();
+  return frame.isWhole && file_.isSumRight(frame) ? file_.recordOf(frame) : std::string_view();
 }
 
 std::string_view UnchangedDwg::record(uint64_t handle) const {
   const auto linked = linkedAnew_.find(handle);
-  return linked != linkedAnew_.end() ? linked->second : UnchangedRecords::record(handle);
+  return linked != linkedAnew_.end() ? linked->second : file_.recordOf(file_.frameOf(find(handle)));
 }
 
 // Entities of which others have been added or erased nearby lead to them.

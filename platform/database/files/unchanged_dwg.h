@@ -23,7 +23,7 @@ class UnchangedDwg final : public UnchangedRecords {
  private:
   uint32_t find(uint64_t handle) const override { return file_.find(handle); }
   uint64_t handleOf(uint32_t object) const override { return file_.handleOf(object); }
-  uint64_t ownerOf(uint32_t object) const override { return file_.ownerOf(file_.frameOf(object)); }
+  uint64_t ownerOf(uint32_t object) const override { return file_.ownerOf(object); }
   std::string_view recordOf(uint32_t object) const override;
   bool isWhole(uint32_t object) const override;
   void readGroups(uint32_t object, const std::function<void(std::span<const DxfItem>)>& take) const override;
