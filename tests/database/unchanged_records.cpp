@@ -262,11 +262,11 @@ TEST(UnchangedRecords, BlocksOfOldFilesKeepTheirHandles) {
   {
     OdDbDatabase drawing;
     open<OdDbDimStyleTableRecord>(drawing.dimstyle(), OdDb::kForWrite)->setDimblk(L"_Dot");
-    ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/arrows.dwg"), false, OdDb::kR14), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/arrows.dwg"), false, OdDb::kR14), eOk);
   }
   OdDbDatabase drawing(false);
-  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder + "/arrows.dwg")), eOk);
-  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/arrows2.dwg"), false, OdDb::kR14), eOk);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/arrows.dwg")), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/arrows2.dwg"), false, OdDb::kR14), eOk);
   EXPECT_EQ(recordsOf(read("arrows2.dwg")), recordsOf(read("arrows.dwg")));
 }
 

@@ -1,6 +1,9 @@
 // Columns of a text, in the files of every version.
 #include "core/path.h"
+#include "database/block_record.h"
 #include "database/filer.h"
+#include "database/files/drawing_files.h"
+#include "entities/line.h"
 #include "entities/mtext.h"
 #include "tests/entities/drawing_test.h"
 
@@ -63,5 +66,37 @@ TEST_F(TextColumns, StayInEveryVersion) {
       expectKept(version);
     }
     open<OdDbMText>(id, OdDb::kForWrite)->erase();
+  }
+}
+
+// Up to release 2013 files have a text for each column.
+TEST_F(TextColumns, StayWhenTheDrawingIsChanged) {
+  addText(L"left\\Nmiddle\\Nright", OdDbMText::kDynamicColumns, {3, 20, 2, {8, 4, 0}, false}, 0);
+  const std::pair<const wchar_t*, OdDb::DwgVersion> files[] = {
+      {L"dwg", OdDb::k2000}, {L"dwg", OdDb::k2004}, {L"dxf", OdDb::k2010}};
+  for (const auto& [extension, version] : files) {
+    const OdString path = makeTemporaryFile(extension);
+    const auto reopened = [&](OdDbDatabase& from) {
+      int leftOut = 0;
+      auto back = std::make_unique<OdDbDatabase>(false);
+      EXPECT_EQ(saveDrawingFile(from, path, version, leftOut, false), eOk);
+      EXPECT_EQ(readDrawingFile(*back, path), eOk);
+      return back;
+    };
+    const auto textIn = [&](OdDbDatabase& from) {
+      return open<OdDbMText>(from.getOdDbObjectId(id.handle()), OdDb::kForWrite);
+    };
+    auto back = reopened(drawing);
+    open<OdDbBlockTableRecord>(back->getModelSpaceId(), OdDb::kForWrite)
+        ->appendOdDbEntity(std::make_unique<OdDbLine>());
+    back = reopened(*back);
+    EXPECT_EQ(textIn(*back)->contents(), L"left\\Nmiddle\\Nright");
+    EXPECT_EQ(oddbEntCountInBlockTable(back->getModelSpaceId()), 2);
+    textIn(*back)->setColumnType(OdDbMText::kNoColumns);
+    textIn(*back)->setContents(L"left");
+    back = reopened(*back);
+    EXPECT_EQ(textIn(*back)->contents(), L"left");
+    EXPECT_EQ(oddbEntCountInBlockTable(back->getModelSpaceId()), 2);
+    removeFile(path);
   }
 }

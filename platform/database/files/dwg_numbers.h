@@ -10,6 +10,7 @@ enum DwgType {
   kEndOfPartsType,
   kViewportType = 34,
   kDictionaryType = 42,
+  kMultilineText = 44,
   // The type of a table's records is the next one.
   kBlockTable = 48,
   kBlockRecord,

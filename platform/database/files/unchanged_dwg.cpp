@@ -22,6 +22,7 @@ UnchangedDwg::UnchangedDwg(const OdDbDatabase& drawing, std::string file)
     : UnchangedRecords(drawing), contents_(std::move(file)), file_(contents_) {
   findStates(file_.count());
   findEdges();
+  findColumns();
   findSettings(file_.header().namedObjects, {file_.version(), codePageOfNumber(file_.codePage())});
 }
 
@@ -57,6 +58,19 @@ void UnchangedDwg::findEdges() {
       const uint32_t object = find(handle);
       if (object != none && file_.typeNumberOf(object) == kViewportType) addEdge(handle, "VX", handleOf(i));
     });
+  }
+}
+
+void UnchangedDwg::findColumns() {
+  std::vector<DxfItem> items;
+  GroupList groups(items);
+  for (uint32_t i = 0; i < file_.count(); ++i) {
+    if (file_.typeNumberOf(i) != kMultilineText) continue;
+    const DwgFrame frame = file_.frameOf(i);
+    DwgSource source = file_.source(frame, groups);
+    groups.clear();
+    readDwgData(file_, frame, source);
+    addColumns(frame.handle, items);
   }
 }
 

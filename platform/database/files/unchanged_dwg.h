@@ -29,6 +29,7 @@ class UnchangedDwg final : public UnchangedRecords {
   void readGroups(uint32_t object, const std::function<void(std::span<const DxfItem>)>& take) const override;
 
   void findEdges();
+  void findColumns();
   void linkNeighbours(std::span<const BufferedObject> objects, const DwgIndex& index);
   template <class Visit>
   void forEachReference(const DwgFrame& frame, Visit&& visit) const;

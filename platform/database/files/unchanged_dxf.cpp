@@ -147,6 +147,7 @@ void UnchangedDxf::addRecord(std::string_view section, std::string_view type, st
   if (type == "DICTIONARY" && !root_) root_ = head.handle;
   const DxfItem* place = type.starts_with("ACAD_PROXY_") ? itemOf(items, 91) : nullptr;
   record.isOdd = place && place->integer >= firstProxyClass + int64_t(classes_.size());  // the file lacks its class
+  if (type == "MTEXT") addColumns(head.handle, items);
   if (type == "LAYOUT") record.isOdd = !hasName(head.handle, NameOf::kBlock, textIn(items, 1, "AcDbLayout"));
   if (type == "BLOCK" && !head.owner) hasName(0, NameOf::kBlock, nameIn(items));
   if (section == "TABLES")

@@ -1,5 +1,7 @@
 #include "database/files/unchanged_records.h"
 
+#include <charconv>
+
 #include "core/on_threads.h"
 #include "database/drawing_state.h"
 #include "database/files/setting_text.h"
@@ -125,6 +127,33 @@ void UnchangedRecords::leaveOutDerived(std::vector<BufferedObject>& objects) {
   std::erase_if(objects, [&](const BufferedObject& object) { return derived.contains(object.handle); });
 }
 
+void UnchangedRecords::addColumns(uint64_t text, std::span<const DxfItem> itsData) {
+  bool isInList = false;
+  for (const DxfItem& item : itsData) {
+    const std::string_view value = textOf(item);
+    if (item.group == 1000) isInList = value == "ACAD_MTEXT_COLUMNS_BEGIN";
+    uint64_t column = 0;
+    if (isInList && item.group == 1005) std::from_chars(value.data(), value.data() + value.size(), column, 16);
+    if (!column || column == text || !firstColumns_.emplace(column, text).second) continue;
+    columns_[text].push_back(column);
+  }
+}
+
+std::vector<uint64_t> UnchangedRecords::columnsOf(uint64_t text) const {
+  const auto at = columns_.find(text);
+  const bool areSame =
+      at != columns_.end() && std::ranges::none_of(at->second, [&](uint64_t column) { return needsFields(column); });
+  return areSame ? at->second : std::vector<uint64_t>();
+}
+
+bool UnchangedRecords::areColumnsWhole(uint64_t text) const {
+  const auto first = firstColumns_.find(text);
+  if (first != firstColumns_.end() && !has(first->second)) return false;
+  const auto others = columns_.find(text);
+  return others == columns_.end() ||
+         std::ranges::none_of(others->second, [&](uint64_t column) { return isGone(column); });
+}
+
 bool UnchangedRecords::isGone(uint64_t handle) const {
   const uint32_t object = find(handle);
   return object != none && states_[object] == kGone;
@@ -152,7 +181,7 @@ bool UnchangedRecords::settle(std::span<const BufferedObject> objects,
     if (states_[i] == kWritten) states_[i] = left(i);
   const auto canStay = [&](uint32_t i) {
     const uint64_t owner = known[i] ? 0 : ownerOf(i);  // nothing else would lead to the object
-    return isWhole(i) && (!isInFile(owner) || has(owner));
+    return isWhole(i) && (!isInFile(owner) || has(owner)) && areColumnsWhole(handleOf(i));
   };
   for (bool isSettled = false; !isSettled;) {
     std::vector<uint8_t> stays(states_.size());

@@ -29,6 +29,9 @@ class UnchangedRecords {
   const std::map<OdString, Setting>& settings() const { return settings_; }
   const std::pair<OdString, uint64_t>& settingDictionary() const { return settingDictionary_; }
   void change(uint64_t handle);  // the object can't go back as it was
+  // Texts of the file that are further columns of this one. Reading joins them, so the drawing doesn't have them. Empty
+  // if some can't go back: then the text has to be written anew.
+  std::vector<uint64_t> columnsOf(uint64_t text) const;
 
   // Only the beginning of most entities is listed (FileWriter::writeHead), as their records go back. If some can't
   // after all, because others have changed, startOver() returns true. Then all is listed anew, and these completely.
@@ -55,6 +58,7 @@ class UnchangedRecords {
 
   void findStates(size_t count);                                  // call this first
   void findSettings(uint64_t namedObjects, const DxfText& text);  // `text`: the encoding of their groups
+  void addColumns(uint64_t text, std::span<const DxfItem> itsData);
   void addEdge(uint64_t owner, std::string_view type, uint64_t handle) {
     edges_.emplace(std::pair(owner, type), handle);
   }
@@ -69,11 +73,14 @@ class UnchangedRecords {
  private:
   enum State : uint8_t { kGone, kWritten, kSame };
   State stateOf(uint32_t object) const;
+  bool areColumnsWhole(uint64_t text) const;
   std::map<OdString, uint64_t> entriesOf(uint64_t dictionary, const DxfText& text) const;
 
   std::vector<State> states_, firstStates_;  // of the file's objects; firstStates_: before anything is listed
   std::unordered_set<uint64_t> needFields_;
   std::map<std::pair<uint64_t, std::string_view>, uint64_t> edges_;
+  std::unordered_map<uint64_t, std::vector<uint64_t>> columns_;  // by the first one
+  std::unordered_map<uint64_t, uint64_t> firstColumns_;
   std::map<OdString, Setting> settings_;
   std::pair<OdString, uint64_t> settingDictionary_;
 };
