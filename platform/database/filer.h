@@ -163,6 +163,8 @@ class OdDbDxfFiler : public OdDbFiler {
   // end marker. When reading, the ids of subentities are returned as groups kPart, after all other groups.
   void wrPart(const OdDbObject& part) { writePart(part); }
   static constexpr int kPart = -2;  // not a valid group number in files
+  // Whether a body can stay as it came from another program in binary form.
+  virtual bool holdsBinaryBodies() const { return dwgVersion() >= OdDb::k2013; }
   // For immutable data without references that many objects may share. Formats that only this program reads store it
   // once and refer to it afterwards. Returns true if the data itself has to be written now, as the first occurrence.
   virtual bool refersToShared() const { return false; }

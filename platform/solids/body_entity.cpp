@@ -430,12 +430,14 @@ bool BodyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
 
 constexpr wchar_t materialsMarker[] = L"MaterialsOfFaces";
 
-std::string BodyEntity::stored(bool binary) const {
+// The data as they were read, if the body was only moved since.
+std::string BodyEntity::known(bool binary) const {
   const bool isAsStored = file_ && isBinaryBody(file_->text) == binary && (file_->materials.empty() || !shape());
-  if (isAsStored) {  // an unchanged body is written exactly as it was read
-    const std::string text = movedBody(file_->text, moved_);
-    if (!text.empty()) return text;
-  }
+  return isAsStored ? movedBody(file_->text, moved_) : std::string();
+}
+
+std::string BodyEntity::stored(bool binary) const {
+  if (std::string data = known(binary); !data.empty()) return data;
   if (!shape()) return {};
   BodyOutput out(binary);
   return modeller().write(shape(), out) ? out.finish() : std::string();
@@ -458,7 +460,9 @@ OdResult BodyEntity::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrSubclassMarker(L"AcDbModelerGeometry");
   if (filer.filerType() == OdDb::kUndoFiler && shape()) return writeMeasures(filer, shape());
   const bool isFile = filer.filerType() == OdDb::kDxfFileFiler;
-  const bool isBinary = isFile ? filer.dwgVersion() >= OdDb::k2013 : file_ && isBinaryBody(file_->text);
+  const bool isBinary = !isFile
+                            ? file_ && isBinaryBody(file_->text)
+                            : filer.dwgVersion() >= OdDb::k2013 || (filer.holdsBinaryBodies() && !known(true).empty());
   const std::string body = stored(isBinary);
   if (!isBinary) {
     filer.wrInt16(70, 1);

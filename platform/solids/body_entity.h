@@ -52,6 +52,7 @@ class BodyEntity : public OdDbEntity {
   virtual void shapeChanged() {}
 
  private:
+  std::string known(bool binary) const;
   std::string stored(bool binary) const;
   OdResult setLook(const OdDbSubentId& part, const std::function<void(PartAppearance&)>& change);
   std::vector<uint64_t> materials() const;         // handles of the materials that faces refer to

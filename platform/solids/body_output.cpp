@@ -229,6 +229,76 @@ bool readBinaryBody(std::string_view data, int& version, std::vector<std::vector
   return false;
 }
 
+// Where the next word begins.
+static size_t behindWord(std::string_view data, size_t at, size_t wordSize) {
+  const auto size = [&](size_t bytes) {
+    uint32_t value = 0;
+    data.substr(std::min(at + 1, data.size()), bytes).copy(reinterpret_cast<char*>(&value), bytes);
+    return 1 + bytes + value;
+  };
+  switch (data[at]) {
+    case kWhole:
+    case kReference:
+    case kChoice:
+      return at + 1 + wordSize;
+    case kNumber:
+    case kOtherNumber:
+      return at + 1 + sizeof(double);
+    case kPlace:
+    case kDirection:
+      return at + 1 + 3 * sizeof(double);
+    case kText:
+    case kName:
+    case kNamePart:
+      return at + size(1);
+    case kLongText:
+      return at + size(2);
+    case kLongerText:
+    case kLongestText:
+      return at + size(4);
+    default:
+      return at + 1;
+  }
+}
+
+std::string withTransform(std::string data, size_t records, const std::string& numbers, bool isTurned) {
+  constexpr std::string_view bodyMark =
+                                 "\x0D\x04"
+                                 "body",
+                             transformMark = "\x0D\x09transform",
+                             endMark =
+                                 "\x0E\x03"
+                                 "End";
+  const size_t wordSize = data.starts_with(binaryHeads[2]) ? 8 : 4, body = data.find(bodyMark);
+  const size_t old = data.find(transformMark), end = data.rfind(endMark);
+  if (body == data.npos || end == data.npos || old != data.rfind(transformMark)) return {};
+  const auto word = [&](char mark, int64_t value) {
+    return mark + std::string(reinterpret_cast<const char*>(&value), wordSize);
+  };
+  size_t reference = 0;  // the last one of the body
+  for (size_t at = body; at < end && data[at] != kRecordEnd; at = behindWord(data, at, wordSize))
+    if (data[at] == kReference) reference = at;
+  if (!reference) return {};
+  const auto size = uint32_t(numbers.size());
+  const std::string text =
+      char(kLongestText) + std::string(reinterpret_cast<const char*>(&size), sizeof size) + numbers;
+  const char turned = isTurned ? kSet : kNotSet;
+  if (data.compare(reference, 1 + wordSize, word(kReference, -1)) != 0) {
+    size_t at = old;
+    while (at < end && data[at] != kLongestText && data[at] != kRecordEnd) at = behindWord(data, at, wordSize);
+    if (at >= end || data[at] != kLongestText) return {};
+    const size_t behind = behindWord(data, at, wordSize);
+    return data.replace(at, behind + 1 - at, text + turned);
+  }
+  int version = 0;
+  data.copy(reinterpret_cast<char*>(&version), sizeof version, binaryHeads[0].size());
+  constexpr int withHistory = 700;  // the first version whose records refer to it
+  data.insert(end, std::string(transformMark) + word(kReference, -1) +
+                       (version < withHistory ? std::string() : word(kWhole, -1)) + text + turned + char(kNotSet) +
+                       char(kNotSet) + char(kRecordEnd));
+  return data.replace(reference, 1 + wordSize, word(kReference, int64_t(records)));
+}
+
 static bool readTextBody(std::string_view text, int& version, std::vector<std::vector<std::string>>& records) {
   std::from_chars(text.data(), text.data() + text.size(), version);
   size_t at = 0;

@@ -46,3 +46,6 @@ class BodyOutput {
 bool readBodyRecords(std::string_view data, int& version, std::vector<std::vector<std::string>>& records);
 bool isBinaryBody(std::string_view data);
 bool readBinaryBody(std::string_view data, int& version, std::vector<std::vector<std::string>>& records);
+// Binary data with another transformation: its numbers as text. `records`: how many there are. Empty if the form is
+// unusual.
+std::string withTransform(std::string data, size_t records, const std::string& numbers, bool isTurned);

@@ -9,7 +9,7 @@ bool facesOfBody(const std::string& body, std::vector<OdDbRegion::Loop>& loops, 
 
 // The same data with another transformation, for a body that was only moved, turned or scaled evenly. Empty if the form
 // doesn't allow it.
-std::string movedBody(std::string text, const OdGeMatrix3d& by);
+std::string movedBody(const std::string& data, const OdGeMatrix3d& by);
 
 // Drawings store the text in groups, with each letter replaced by another.
 void writeBodyText(OdDbDxfFiler& filer, const std::string& text);

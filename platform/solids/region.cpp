@@ -586,10 +586,12 @@ void OdDbRegion::describe(Facts& facts) const {
 OdResult OdDbRegion::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbModelerGeometry");
-  const bool isBinary = filer.filerType() == OdDb::kDxfFileFiler && filer.dwgVersion() >= OdDb::k2013;
   // Write the original data if possible: converting it again would change the last digits on each save.
+  std::string kept = file_ ? movedBody(*file_, moved_) : std::string();
+  const bool isBinary = filer.filerType() == OdDb::kDxfFileFiler &&
+                        (filer.dwgVersion() >= OdDb::k2013 || (filer.holdsBinaryBodies() && isBinaryBody(kept)));
+  if (isBinaryBody(kept) != isBinary) kept.clear();
   const auto body = [&] {
-    std::string kept = file_ && isBinaryBody(*file_) == isBinary ? movedBody(*file_, moved_) : std::string();
     if (!kept.empty()) return kept;
     return isBinary ? binaryBody(loops_, plane_) : bodyText(loops_, plane_);
   };

@@ -9,12 +9,15 @@
 #include "blocks/attribute.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/dictionary.h"
 #include "database/files/drawing_files.h"
 #include "database/files/dwg_class_table.h"
 #include "database/files/dwg_file.h"
 #include "database/files/dwg_solids.h"
 #include "database/files/page_compression.h"
+#include "database/proxy.h"
 #include "database/styles/layer_record.h"
+#include "entities/circle.h"
 #include "runner/object_line.h"
 #include "solids/solid3d.h"
 
@@ -219,6 +222,37 @@ TEST_P(DwgVersions, SolidsBringTheirIsolines) {
 INSTANTIATE_TEST_SUITE_P(All, DwgVersions, testing::ValuesIn(versions));
 
 // Other programs number the vertices, and may list the numbers behind all places.
+// Colours of colour books are objects. Entities refer to them, or have the name as extended data.
+TEST(DwgColors, BelongToTheirBook) {
+  OdCmColor rose(OdCmEntityColor(255, 0, 81));
+  rose.setNamesFromDictionaryKey(L"BOOK$rose");
+  for (const bool hasObject : {true, false}) {
+    OdDbDatabase drawing, back(false);
+    if (hasObject) {
+      auto object = std::make_unique<OdDbProxyObject>();
+      object->proxyContent().dxfName = L"DBCOLOR";
+      object->proxyContent().groups = {{100, L"AcDbColor"}, {62, 1}, {420, 0xFF0051}, {430, L"BOOK$rose"}};
+      const OdDbObjectId colors = drawing.getDictionaryId(L"ACAD_COLOR", true);
+      open<OdDbDictionary>(colors, OdDb::kForWrite)->setAt(L"BOOK$rose", std::move(object));
+    }
+    auto circle = std::make_unique<OdDbCircle>(OdGePoint3d(1, 2, 0), OdGeVector3d::kZAxis, 5);
+    circle->setColor(rose);
+    const OdDbObjectId id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+                                ->appendOdDbEntity(std::move(circle))
+                                ->objectId();
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/rose.dwg"), false, OdDb::k2018), eOk);
+    ASSERT_EQ(back.readDwgFile(fromUtf8(folder() + "/rose.dwg")), eOk);
+    const auto read = open<OdDbCircle>(back.getOdDbObjectId(id.handle()));
+    EXPECT_EQ(read->color(), rose);
+    EXPECT_EQ(read->center(), OdGePoint3d(1, 2, 0));
+    const std::string bytes = bytesOf("rose.dwg");
+    const DwgFile file(bytes);
+    const DwgFrame frame = file.frameOf(file.find(uint64_t(id.handle())));
+    const bool hasData = BitInput(file.objects(), frame.data, frame.end).shortInt16() != 0;  // the name
+    EXPECT_NE(hasData, hasObject);
+  }
+}
+
 TEST(DwgPolylines, KeepNumbersOfVertices) {
   std::string dxf =
       "0 SECTION 2 HEADER 9 $ACADVER 1 AC1027 0 ENDSEC 0 SECTION 2 ENTITIES 0 LWPOLYLINE 100 AcDbEntity 8 0 "

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "annotation/leader.h"
 #include "annotation/linear_dimension.h"
 #include "annotation/multileader.h"
 #include "blocks/block_reference.h"
@@ -19,6 +20,7 @@
 #include "database/summary_info.h"
 #include "database/unrecorded.h"
 #include "entities/line.h"
+#include "entities/mtext.h"
 #include "solids/solid3d.h"
 #include "tables/table.h"
 
@@ -43,9 +45,10 @@ DwgFrame frameOf(const std::string& file, uint64_t handle) {
   return known.frameOf(known.find(handle));
 }
 
-constexpr size_t plotStyle = 12;  // behind the values of a plain entity
-bool hasPlotStyle(const std::string& file, uint64_t line) {
-  const size_t bit = frameOf(file, line).head + plotStyle;
+// Bits behind the values of a plain entity.
+constexpr size_t plotStyle = 12, lineWeight = 22;
+bool hasBit(const std::string& file, uint64_t line, size_t behind) {
+  const size_t bit = frameOf(file, line).head + behind;
   return file[bit / 8] & 0x80 >> bit % 8;
 }
 
@@ -66,9 +69,10 @@ void setSum(std::string& file, uint64_t object) {
   file[end + 1] = char(sum >> 8);
 }
 
-// Sets a value that this program doesn't store: the plot style is that of the block.
-void setPlotStyle(std::string& file, uint64_t line) {
+// The plot style is that of the block, and the lineweight has a number that this program doesn't know.
+void setLooks(std::string& file, uint64_t line) {
   setBit(file, frameOf(file, line).head + plotStyle, true);
+  setBit(file, frameOf(file, line).head + lineWeight, false);
   setSum(file, line);
 }
 
@@ -86,7 +90,7 @@ TEST(UnchangedRecords, GoBackBitByBit) {
     ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/a.dwg"), false, OdDb::k2000), eOk);
   }
   std::string before = read("a.dwg");
-  for (uint64_t line : lines) setPlotStyle(before, line);
+  for (uint64_t line : lines) setLooks(before, line);
   std::ofstream(folder() + "/a.dwg", std::ios::binary) << before;
 
   OdDbDatabase drawing(false);
@@ -97,10 +101,11 @@ TEST(UnchangedRecords, GoBackBitByBit) {
   const std::string after = read("b.dwg");
   EXPECT_EQ(recordOf(after, lines[0]), recordOf(before, lines[0]));
   EXPECT_NE(recordOf(after, lines[1]), recordOf(before, lines[1]));
+  EXPECT_TRUE(hasBit(after, lines[1], plotStyle));
   EXPECT_EQ(recordOf(after, lines[2]), recordOf(before, lines[2]));
   const DwgFile known(after);  // the last one leads to the new one
   EXPECT_EQ(known.neighboursOf(known.frameOf(known.find(lines[3]))).next, added);
-  EXPECT_TRUE(hasPlotStyle(after, lines[3]));
+  EXPECT_FALSE(hasBit(after, lines[3], lineWeight));
 
   // Without the third one, both beside it lead to each other.
   open<OdDbLine>(drawing.getOdDbObjectId(lines[2]), OdDb::kForWrite)->erase();
@@ -110,7 +115,7 @@ TEST(UnchangedRecords, GoBackBitByBit) {
   EXPECT_EQ(shorter.find(lines[2]), DwgFile::none);
   EXPECT_EQ(shorter.neighboursOf(shorter.frameOf(shorter.find(lines[1]))).next, lines[3]);
   EXPECT_EQ(shorter.neighboursOf(shorter.frameOf(shorter.find(lines[3]))).previous, lines[1]);
-  EXPECT_TRUE(hasPlotStyle(last, lines[3]));
+  EXPECT_FALSE(hasBit(last, lines[3], lineWeight));
 }
 
 TEST(UnchangedRecords, KeepTheirValuesWhenWhatTheyReferToIsErased) {
@@ -207,6 +212,84 @@ TEST(UnchangedRecords, GoBackFromRecoveredDrawings) {
     }
     for (const auto& [handle, record] : after)
       if (!before.contains(handle)) ADD_FAILURE() << name << " has also " << std::hex << handle;
+  }
+}
+
+// DXF splits long texts, and old files have them in a code page.
+TEST(UnchangedRecords, ChangedTextsStayWhole) {
+  OdString text;
+  for (int i = 0; i < 100; ++i) text += formatText(L"%d größer ", i);
+  for (const OdDb::DwgVersion version : {OdDb::k2000, OdDb::k2018}) {
+    uint64_t handle = 0;
+    {
+      OdDbDatabase drawing;
+      auto note = std::make_unique<OdDbMText>();
+      note->setContents(text);
+      auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+      handle = uint64_t(space->appendOdDbEntity(std::move(note))->objectId().handle());
+      space = {};
+      ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/text.dwg"), false, version), eOk);
+    }
+    OdDbDatabase drawing(false);
+    ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/text.dwg")), eOk);
+    const auto saved = [&] {
+      OdDbDatabase back(false);
+      EXPECT_EQ(drawing.saveAs(fromUtf8(folder() + "/text2.dwg"), false, version), eOk);
+      EXPECT_EQ(back.readDwgFile(fromUtf8(folder() + "/text2.dwg")), eOk);
+      return open<OdDbMText>(back.getOdDbObjectId(handle))->contents();
+    };
+    const auto note = [&] { return open<OdDbMText>(drawing.getOdDbObjectId(handle), OdDb::kForWrite); };
+    note()->transformBy(OdGeMatrix3d::translation({0, 7, 0}));
+    EXPECT_EQ(saved(), text);
+    note()->setContents(text + L"end");
+    EXPECT_EQ(saved(), text + L"end");
+  }
+}
+
+// All numbers and texts in the record of an object, with their groups. Also those that DXF lacks.
+std::vector<std::string> valuesOf(const std::string& file, uint64_t object) {
+  const DwgFile known(file);
+  const DwgFrame frame = known.frameOf(known.find(object));
+  std::vector<DxfItem> items;
+  GroupList groups(items);
+  DwgSource source = known.source(frame, groups);
+  source.hasAll = true;
+  readDwgHead(known, frame, source);
+  known.typeOf(frame.type).read(source);
+  std::vector<std::string> values;
+  for (const DxfItem& item : items) {
+    const std::string group = std::to_string(item.group) + ' ';
+    if (item.kind == DxfItem::kText || item.kind == DxfItem::kBytes)
+      values.push_back(group + std::string(textOf(item)));
+    if (item.kind == DxfItem::kInteger) values.push_back(group + std::to_string(item.integer));
+    if (item.kind == DxfItem::kReal) values.push_back(group + std::to_string(item.real[0]));
+  }
+  return values;
+}
+
+// A leader with another kind of arrowhead, a multileader with a wide background, a dimension whose block is stretched.
+TEST(UnchangedRecords, MovedAndRestyledObjectsKeepTheirValues) {
+  const std::string path = "tests/database/foreign_objects/annotations.dwg";
+  std::ifstream in(path, std::ios::binary);
+  const std::string before{std::istreambuf_iterator<char>(in), {}};
+  const auto change = [](OdDbEntity& entity, bool moves) {
+    moves ? entity.transformBy(OdGeMatrix3d::translation({0, 7, 0})) : entity.setLayer(L"Notes");
+  };
+  for (const bool moves : {true, false}) {
+    OdDbDatabase drawing(false);
+    ASSERT_EQ(drawing.readDwgFile(fromUtf8(path)), eOk);
+    OdDbObjectIdArray changed;
+    for (const OdRxClass* type : {OdDbLeader::desc(), OdDbMLeader::desc(), OdDbRotatedDimension::desc()})
+      changed.append(objectsOfClass(drawing, type));
+    ASSERT_EQ(changed.length(), 3);
+    for (OdDbObjectId id : changed) change(*open<OdDbEntity>(id, OdDb::kForWrite), moves);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/annotations.dwg"), false, OdDb::k2010), eOk);
+    const std::string after = read("annotations.dwg");
+    for (OdDbObjectId id : changed) {
+      const auto handle = uint64_t(id.handle());
+      EXPECT_NE(recordOf(after, handle), recordOf(before, handle));
+      EXPECT_EQ(valuesOf(after, handle), valuesOf(before, handle)) << moves;
+    }
   }
 }
 
@@ -371,6 +454,9 @@ TEST(UnchangedRecords, SolidsKeepTheirDataWhenOthersChange) {
   ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/solids2.dwg"), false, OdDb::k2018), eOk);
   const std::string same = read("solids2.dwg");
   EXPECT_EQ(DwgFile(same).bodySection(), section);
+  open<OdDb3dSolid>(drawing.getOdDbObjectId(solids[0]), OdDb::kForWrite)->setColorIndex(1);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/solids2.dwg"), false, OdDb::k2018), eOk);
+  EXPECT_EQ(DwgFile(read("solids2.dwg")).bodySection(), section);
   open<OdDb3dSolid>(drawing.getOdDbObjectId(solids[0]), OdDb::kForWrite)->createBox(5, 5, 5);
   addLine(drawing, 1);
   ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/solids3.dwg"), false, OdDb::k2018), eOk);
@@ -379,6 +465,46 @@ TEST(UnchangedRecords, SolidsKeepTheirDataWhenOthersChange) {
   EXPECT_NE(DwgFile(after).bodyOf(solids[0]), DwgFile(before).bodyOf(solids[0]));
   EXPECT_FALSE(DwgFile(after).bodyOf(solids[0]).empty());
   EXPECT_NE(DwgFile(after).bodySection().find("a preview"), std::string::npos);
+
+  // Where a solid lies is told apart from its data.
+  for (const OdGeMatrix3d& by : {OdGeMatrix3d::rotation(1, {1, 2, 3}), OdGeMatrix3d::translation({7, 8, 9})}) {
+    const auto solid = open<OdDb3dSolid>(drawing.getOdDbObjectId(solids[1]), OdDb::kForWrite);
+    ASSERT_EQ(solid->transformBy(by), eOk);
+    BodyMeasures wanted, found;
+    ASSERT_EQ(solid->getMassProp(wanted), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/solids4.dwg"), false, OdDb::k2018), eOk);
+    EXPECT_NE(DwgFile(read("solids4.dwg")).bodyOf(solids[1]).find("Others"), std::string_view::npos);
+    OdDbDatabase back(false);
+    ASSERT_EQ(back.readDwgFile(fromUtf8(folder() + "/solids4.dwg")), eOk);
+    ASSERT_EQ(open<OdDb3dSolid>(back.getOdDbObjectId(solids[1]))->getMassProp(found), eOk);
+    EXPECT_NEAR(found.centroid.distanceTo(wanted.centroid), 0, 1e-9);
+    EXPECT_NEAR(found.moments[0], wanted.moments[0], 1e-6);
+  }
+
+  // Files of version 2010 have the data with the solid. The first one gets them here as another program would write
+  // them.
+  {
+    OdDbDatabase older(false);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/older.dwg"), false, OdDb::k2010), eOk);
+    ASSERT_EQ(older.readDwgFile(fromUtf8(folder() + "/older.dwg")), eOk);
+    open<OdDb3dSolid>(older.getOdDbObjectId(solids[1]), OdDb::kForWrite)
+        ->copyFrom(open<OdDb3dSolid>(drawing.getOdDbObjectId(solids[1])).get());
+    ASSERT_EQ(older.saveAs(fromUtf8(folder() + "/older.dwg"), false, OdDb::k2010), eOk);
+  }
+  OdDbDatabase older(false), back(false);
+  BodyMeasures wanted, found;
+  ASSERT_EQ(older.readDwgFile(fromUtf8(folder() + "/older.dwg")), eOk);
+  {
+    const auto solid = open<OdDb3dSolid>(older.getOdDbObjectId(solids[1]), OdDb::kForWrite);
+    ASSERT_EQ(solid->transformBy(OdGeMatrix3d::translation({1, 1, 1})), eOk);
+    ASSERT_EQ(solid->getMassProp(wanted), eOk);
+  }
+  ASSERT_EQ(older.saveAs(fromUtf8(folder() + "/older2.dwg"), false, OdDb::k2010), eOk);
+  const std::vector<std::string> values = valuesOf(read("older2.dwg"), solids[1]);
+  EXPECT_TRUE(std::ranges::any_of(values, [](const auto& value) { return value.find("Others") != value.npos; }));
+  ASSERT_EQ(back.readDwgFile(fromUtf8(folder() + "/older2.dwg")), eOk);
+  ASSERT_EQ(open<OdDb3dSolid>(back.getOdDbObjectId(solids[1]))->getMassProp(found), eOk);
+  EXPECT_NEAR(found.centroid.distanceTo(wanted.centroid), 0, 1e-9);
 }
 
 // Programs that don't know a class show the picture that such an entity brings along.
@@ -412,22 +538,18 @@ TEST(UnchangedRecords, BringPicturesOfNewerKinds) {
 // Programs that only know numbered colours use the nearest one.
 TEST(UnchangedRecords, TellTheNumberBesideAnExactColor) {
   OdDbDatabase drawing;
+  const OdCmEntityColor red(254, 1, 1);
   const uint64_t line = addLine(drawing, 1);
-  open<OdDbLine>(drawing.getOdDbObjectId(line), OdDb::kForWrite)->setColor(OdCmEntityColor(254, 1, 1));
+  open<OdDbLine>(drawing.getOdDbObjectId(line), OdDb::kForWrite)->setColor(red);
+  open<OdDbDimStyleTableRecord>(drawing.dimstyle(), OdDb::kForWrite)->setDimclrd(red);
   ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/e.dwg"), false, OdDb::k2004), eOk);
-  const std::string bytes = read("e.dwg");
-  const DwgFile file(bytes);
-  const DwgFrame frame = file.frameOf(file.find(line));
-  std::vector<DxfItem> items;
-  GroupList groups(items);
-  DwgSource source = file.source(frame, groups);
-  readDwgHead(file, frame, source);
-  const auto value = [&](int group) {
-    const auto at = std::ranges::find(items, group, &DxfItem::group);
-    return at == items.end() ? -1 : at->integer;
+  const std::string file = read("e.dwg");
+  const auto has = [&](uint64_t object, const std::string& value) {
+    return std::ranges::count(valuesOf(file, object), value) > 0;
   };
-  EXPECT_EQ(value(62), 1);
-  EXPECT_EQ(value(420), 0xFE0101);
+  EXPECT_TRUE(has(line, "62 1"));
+  EXPECT_TRUE(has(line, "420 " + std::to_string(0xFE0101)));
+  EXPECT_TRUE(has(uint64_t(drawing.dimstyle().handle()), "426 " + std::to_string(int32_t(red.color()))));
 }
 
 }  // namespace

@@ -224,6 +224,13 @@ def add_light_and_link(doc, space):
 174 4 | 175 5 | 176 6 | 177 1 | 93 0 | 304 | 94 0 | 360 0 | 305 CUSTOMDATA | 1 DATAMAP_BEGIN | 90 0 | 309 DATAMAP_END""")
 
 
+def add_book_color(doc, space):
+    color = "62 1 | 420 16711697 | 430 BOOK$rose"
+    objects = Objects(doc)
+    objects.entry(doc.rootdict.get_required_dict("ACAD_COLOR"), "BOOK$rose", "DBCOLOR", "rose", "100 AcDbColor | " + color)
+    objects.entity(space, "CIRCLE", "petal", color + " | 100 AcDbCircle | 10 1 | 20 2 | 30 0 | 40 5")
+
+
 def add_section_plane(doc, space):
     objects = Objects(doc)
     kinds = " | ".join(f"""2 SectionGeometrySettings | 90 1 | 91 {kind} | 92 3 | 63 1 | 8 0 | 6 Continuous | 40 1 | \
@@ -240,5 +247,5 @@ def add_section_plane(doc, space):
 def add_all(doc, space):
     doc.appids.add("AcadAnnotative")
     for add in (add_table, add_field, add_jogged_dimension, add_scales, add_special_texts, add_references,
-                add_light_and_link):
+                add_light_and_link, add_book_color):
         add(doc, space)

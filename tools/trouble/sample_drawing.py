@@ -317,10 +317,12 @@ def add_layouts(doc):
     clip = sheet.add_circle((300, 100), 40)
     sheet.add_viewport((300, 100), (80, 80), (5, 5), 30, dxfattribs={
         "clipping_boundary_handle": clip.dxf.handle, "flags": 65536 | 32768, "view_direction_vector": (1, 1, 1)})
-    sheet.add_text("sheet 中文")
+    casts_no_shadow = {"shadow_mode": 3} if doc.dxfversion >= R2007 else {}
+    sheet.add_text("sheet 中文", dxfattribs={"style": "Narrow", **casts_no_shadow})
     second = doc.layouts.new("Blatt Zwei")
     second.add_line((0, 0), (5, 5))
     second.page_setup(size=(210, 297))
+    second.dxf_layout.dxf.plot_view_name = "Detail"
 
 
 def add_objects(doc, space):

@@ -99,7 +99,7 @@ void attribute(auto& f) { attributeOf(f, "AcDbAttribute"); }
 
 void attributeDefinition(auto& f) {
   attributeOf(f, "AcDbAttributeDefinition");
-  if (f.since(OdDb::k2010)) f.byte();
+  if (f.since(OdDb::k2010)) f.byte(onlyInDwg);
   f.text(3);
 }
 
@@ -137,7 +137,7 @@ void dimension(auto& f, DimensionKind kind) {
   f.subclass("AcDbDimension");
   if (f.since(OdDb::k2010)) f.byte(280);
   f.point(210), placeOfText(f), kindOfDimension(f, kind), f.text(1), f.real(53), f.real(51);
-  f.real(0, 1), f.real(0, 1), f.real(0, 1), f.real();  // scale and rotation of the block
+  for (double scaleOrRotation : {1, 1, 1, 0}) f.real(onlyInDwg, scaleOrRotation);  // of the block
   if (f.since(OdDb::k2000)) f.int16(71), f.int16(72, 1), f.real(41, 1), f.real(42);
   if (f.since(OdDb::k2007)) f.bit(73), f.bit(74), f.bit(75);
   f.point2d(12), f.hardPointer(3), f.hardPointer(2);
@@ -202,14 +202,14 @@ void firstPointAgain(DwgWriter&);
 
 void leader(auto& f) {
   const bool isOld = !f.since(OdDb::k2000);
-  f.bit(), f.int16(73, 3), f.int16(72);
+  f.bit(onlyInDwg), f.int16(73, 3), f.int16(72);
   for (int points = f.countOf(10, 76); f.more(points);) f.point(10);
   firstPointAgain(f), f.point(210), f.point(211), f.point(212), f.point(213);
-  if (isOld) f.real();
+  if (isOld) f.real(onlyInDwg);
   if (!f.since(OdDb::k2010)) f.real(40), f.real(41);
-  f.bit(74), f.bit(71), f.int16();
-  if (isOld) f.real(), f.bit(), f.bit(), f.int16(), f.int16(77);
-  f.bit(), f.bit(), f.hardPointer(340), f.hardPointer(3);
+  f.bit(74), f.bit(71), f.int16(onlyInDwg);
+  if (isOld) f.real(onlyInDwg), f.bit(onlyInDwg), f.bit(onlyInDwg), f.int16(onlyInDwg), f.int16(77);
+  f.bit(onlyInDwg), f.bit(onlyInDwg), f.hardPointer(340), f.hardPointer(3);
 }
 
 // ---- Multileaders ----
@@ -279,9 +279,8 @@ void multileader(auto& f) {
   f.bit(291), f.real(41), f.hardPointer(342), f.real(42), f.int16(172);
   f.hardPointer(343), f.int16(173), f.int16(95), f.int16(174), f.int16(175), f.colorValue(92), f.bit(292);
   f.hardPointer(344), f.colorValue(93), f.point(10), f.real(43), f.int16(176), f.bit(293);
-  if (!f.since(OdDb::k2010)) {  // arrowheads of single lines, which aren't written
-    for (int arrows = f.count(); f.more(arrows);) f.bit(94), f.hardPointer(345);
-  }
+  if (!f.since(OdDb::k2010))  // arrowheads of single lines
+    for (int arrows = f.countOf(345); f.more(arrows);) f.bit(94), f.hardPointer(345, kWithNull);
   for (int labels = f.countOf(330); f.more(labels);)
     f.softPointer(330, kWithNull), f.text(302), f.int16(177), f.real(44);
   f.bit(294), f.int16(178), f.int16(179), f.real(45, 1);

@@ -121,6 +121,7 @@ static constexpr DwgClass others[] = {
     {"PDFDEFINITION", "", 0, underlayDefinition, underlayDefinition},
     {"DWFDEFINITION", "", 0, underlayDefinition, underlayDefinition},
     {"DGNDEFINITION", "", 0, underlayDefinition, underlayDefinition},
+    {"DBCOLOR", "", 0, colorOfBook, colorOfBook, {OdDb::k2004}},
     {"RASTERVARIABLES", "", 0, imageSettings, imageSettings},
     {"WIPEOUTVARIABLES", "", 0, wipeoutSettings, wipeoutSettings},
     {"SORTENTSTABLE", "", 0, drawOrder, drawOrder},

@@ -4,6 +4,7 @@
 //
 //   void circle(auto& f) { f.point(10), f.real(40), f.thickness(39), f.direction(210); }
 //
+// Such a list is one statement, with commas between its values: the only place where the project has them.
 // A new value needs a place there, with the version that brought it: if (f.since(OdDb::k2007)) f.real(46);
 // A new class needs a function in one of these headers, a row in dwg_class_table.cpp that names it, and an object in
 // tools/trouble/sample_drawing.py, which tests/database/dwg_versions.cpp saves and opens in all versions.
@@ -25,6 +26,7 @@
 //   if (f.has(41)) f.real(41);     a bit that tells whether DXF has the group
 //   f.longText(1, 3)               DXF splits it: all parts but the last are in group 3
 //   f.name(2), f.nameOfRecord(2)   of the record itself, and of another one that the file refers to
+//   f.int16(onlyInDwg)             a value that DXF lacks, which changed objects keep
 //   f.newColor(62)                 a colour that has the form of version 2004 in older files, too
 //   f.softPointer(330, kWithNull)  in lists where references to nothing count
 //

@@ -60,10 +60,10 @@ void plotSettings(auto& f) {
   for (int margin = 40; margin < 44; ++margin) f.real(margin);
   f.real(44), f.real(45), f.text(4), f.real(46), f.real(47), f.int16(72), f.int16(73), f.int16(74);
   f.real(48), f.real(49), f.real(140), f.real(141);
-  if (!f.since(OdDb::k2004)) f.text(6);
+  f.since(OdDb::k2004) ? f.nameOfRecord(6) : f.text(6);
   f.real(142), f.real(143), f.text(7), f.int16(75), f.real(147), f.real(148), f.real(149);
-  if (f.since(OdDb::k2004)) f.int16(76), f.int16(77), f.int16(78, 300), f.hardPointer();
-  if (f.since(OdDb::k2007)) f.softPointer();
+  if (f.since(OdDb::k2004)) f.int16(76), f.int16(77), f.int16(78, 300);
+  if (f.since(OdDb::k2007)) f.softPointer(333);
 }
 
 // Nothing needs them when a file is read.
@@ -102,10 +102,12 @@ bool followedPoint(auto& f) {
 void dimensionAssociation(auto& f) {
   const int points = f.int32(90);
   f.bit(70), f.byte(71), f.softPointer(330);
-  for (int point : {1, 2, 4, 8}) {
+  for (int point : {1, 2, 4, 8, 16, 32}) {
     if (points & point && followedPoint(f)) followedPoint(f);
   }
 }
+
+void colorOfBook(auto& f) { f.newColor(62); }  // entities refer to it
 
 // The clip boundary of a block reference.
 void spatialFilter(auto& f) {

@@ -94,6 +94,7 @@ class EntityHead {
     if (material_ == kOther) groups.handle(347, source_.reference());
     if (shadow_) groups.integer(284, shadow_);
     if (shadow_ == kOther) source_.reference();
+    if (plotStyle_) groups.integer(380, plotStyle_);
     if (plotStyle_ == kOther) groups.handle(390, source_.reference());
     for (unsigned bit : {4u, 2u, 1u}) {
       const uint64_t style = visualStyles_ & bit ? source_.reference() : 0;
@@ -376,6 +377,7 @@ void DwgInput::readObject(const DwgFile::Entry& entry) {
   type_ = type.type;
   DwgSource source = file_->source(frame, groups_);
   source.type = type.type;
+  source.hasAll = readsAllValues_;
   readDwgHead(*file_, frame, source);
   if (type.isListed) picture(frame);
   DwgSource unread = source;

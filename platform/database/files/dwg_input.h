@@ -10,6 +10,7 @@ class DwgInput final : public GroupInput {
   explicit DwgInput(std::string_view data);
   // Of the entities only those with these handles, and all other objects.
   DwgInput(const DwgFile& file, const std::function<bool(uint64_t)>& isWanted);
+  void readAllValues() { readsAllValues_ = true; }  // also those that DXF lacks
   bool isReadable() const { return file_->count() > 0; }
   int damagedPages() const { return file_->damagedPages(); }
   DwgClassNames classes() const { return file_->namesOfClasses(); }
@@ -42,6 +43,7 @@ class DwgInput final : public GroupInput {
   void bits(int sizeGroup, int group, BitInput from);
 
   std::shared_ptr<const DwgFile> file_;
+  bool readsAllValues_ = false;
   std::vector<DwgFile::Entry> some_;  // unless all are wanted
   size_t at_ = 0;
   GroupList groups_{items_};

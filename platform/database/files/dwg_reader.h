@@ -43,6 +43,7 @@ class DwgReader {
   void elevation(int group);
 
   void color(int group, int = 0);
+  void dimensionColor(int group) { color(group); }
   void newColor(int group, int = 0) { source.color(group, source.data); }
   void colorValue(int group, int = 0);
   void text(int group = 0);
@@ -78,12 +79,13 @@ class DwgReader {
   }
 
  private:
+  bool isWanted(int group) const { return group && (group != onlyInDwg || source.hasAll); }
   int64_t whole(int group, int64_t value) {
-    if (group) source.groups.integer(group, value);
+    if (isWanted(group)) source.groups.integer(group, value);
     return value;
   }
   double realOf(int group, double value) {
-    if (group) source.groups.real(group, value);
+    if (isWanted(group)) source.groups.real(group, value);
     return value;
   }
   void reference(int group, DwgNull null);

@@ -100,7 +100,7 @@ void newDimensionStyle(auto& f) {
   for (int group = 140; group <= 148; ++group) f.real(group);
   f.bit(170), f.int16(171);
   for (int group = 172; group <= 175; ++group) f.bit(group);
-  for (int group = 176; group <= 178; ++group) f.color(group);
+  for (int group = 176; group <= 178; ++group) f.dimensionColor(group);
   f.int16(179);
   for (int group = 271; group <= 280; ++group) f.int16(group);
   f.bit(281), f.bit(282);

@@ -77,6 +77,13 @@ static bool isApart(const DwgWriter& f) { return f.object.drawing.hasDataApart(f
 int dwg::body(DwgWriter& f) {
   if (isApart(f)) return kBinaryBody;
   BitOutput& data = f.object.data;
+  if (f.object.from.find(310, "AcDbModelerGeometry")) {
+    data.bit(false);
+    data.bit(true);
+    data.shortInt16(kBinaryBody);
+    while (const DxfItem* piece = f.next(310)) data.bytes(textOf(*piece));
+    return kBinaryBody;
+  }
   std::string lines;
   for (const DxfItem& item : f.object.from.items) {
     if (item.group != 1 && item.group != 3) continue;

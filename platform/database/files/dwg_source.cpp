@@ -129,10 +129,9 @@ void DwgSource::color(int group, BitInput& from) {
   groups.integer(group, index && color.isByColor() ? index : color.colorIndex());
   if (!color.isByColor()) return;
   constexpr int background = 70, firstOfDimension = 176, lastOfDimension = 178;
-  constexpr int exactOfDimension = 250;  // distance of the groups
   if (group == background) return;
   if (group >= firstOfDimension && group <= lastOfDimension)
-    return groups.integer(group + exactOfDimension, int32_t(color.color()));
+    return groups.integer(group + exactDimensionColorGroup, int32_t(color.color()));
   groups.integer(group + exactColorGroup, color.rgb());
   if (name.empty() && book.empty()) return;
   char* const both = groups.room(book.size() + 1 + name.size());

@@ -52,6 +52,10 @@ class DwgRecords {
 
 // DXF: distance of a colour's group from those of its exact value and of its name in a colour book
 constexpr int exactColorGroup = 358, colorNameGroup = 368;
+constexpr int exactDimensionColorGroup = 250;  // the same for colours of dimension styles
+
+// A value that DXF lacks. Changed objects keep it (original_values.h); otherwise it isn't read.
+constexpr int onlyInDwg = 500;
 
 // An object, the header or the classes while they are decoded.
 struct DwgSource {
@@ -64,6 +68,7 @@ struct DwgSource {
   uint64_t handle = 0, owner = 0;
   std::string_view type;
   bool hasBodyApart = false;  // in a section of its own
+  bool hasAll = false;        // also values with the group onlyInDwg
   bool isR13 = false;         // older than the oldest version with a number
   double height = 0;          // of flat entities in old files
 

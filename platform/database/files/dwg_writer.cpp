@@ -217,6 +217,11 @@ void DwgWriter::color(int group, int usual) {
   if (isInOrder_) begin_ = uint32_t(last - object.from.items.data()) + 1;
 }
 
+void DwgWriter::dimensionColor(int group) {
+  const DxfItem* exact = since(OdDb::k2004) ? next(group + exactDimensionColorGroup) : nullptr;
+  exact ? object.newColor(OdCmEntityColor(uint32_t(exact->integer))) : color(group);
+}
+
 void DwgWriter::newColor(int group, int usual) {
   if (since(OdDb::k2004)) return color(group, usual);
   const int64_t index = wholeOf(group, usual);
@@ -260,8 +265,9 @@ void DwgWriter::name(int group) {
 }
 
 void DwgWriter::nameOfRecord(int group) {
-  constexpr int style = 7;
-  object.reference(kHardPointer, object.drawing.record(group == style ? "STYLE" : "BLOCK_RECORD", textAt(group)));
+  constexpr int view = 6, style = 7;
+  const std::string_view table = group == view ? "VIEW" : group == style ? "STYLE" : "BLOCK_RECORD";
+  object.reference(kHardPointer, object.drawing.record(table, textAt(group)));
 }
 
 void DwgWriter::reference(DwgReference kind, int group) {

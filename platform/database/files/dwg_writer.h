@@ -39,6 +39,7 @@ class DwgWriter {
   void elevation(int group) { object.data.shortReal(pointOf(group)[2]); }
 
   void color(int group, int usual = 0);
+  void dimensionColor(int group);
   void newColor(int group, int usual = 0);
   void colorValue(int group, int usual = 0);
   void text(int group = 0) { object.text(textAt(group)); }

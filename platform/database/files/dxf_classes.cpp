@@ -91,6 +91,7 @@ ClassRecord usualClassRecord(std::wstring_view dxfName) {
       {1152, L"FIELDLIST", L"AcDbFieldList", L"ObjectDBX Classes"},
       {1152, L"DATALINK", L"AcDbDataLink", L"ObjectDBX Classes"},
       {1153, L"SCALE", L"AcDbScale", L"ObjectDBX Classes"},
+      {1153, L"DBCOLOR", L"AcDbColor", L"ObjectDBX Classes"},
       {1153, L"MATERIAL", L"AcDbMaterial", L"ObjectDBX Classes"},
       {1153, L"SUN", L"AcDbSun", L"SCENEOE"},
       {1153, L"PDFDEFINITION", L"AcDbPdfDefinition", L"ObjectDBX Classes"},

@@ -22,9 +22,10 @@ struct FileForm {
   bool isOldest() const { return isDxf && version == OdDb::kR12; }
   OdString codePage = L"ANSI_1252";  // for text in versions before 2007
   bool isBits = false;  // standard .dwg file: contents as in DXF, but references are handles and angles radians
-  // Readers disagree on how entities of .dwg files refer to colours of colour books. The names are extended data there.
+  // In .dwg files an entity refers to the object of its colour in a colour book. Readers disagree on how, so the names
+  // of colours without an object are extended data there.
   bool keepsBookColors() const { return isBits && version >= OdDb::k2004; }
-  bool isTrial = false;  // only determines what would be lost; writes no objects
+  bool isTrial = false;                   // only determines what would be lost; writes no objects
   UnchangedRecords* unchanged = nullptr;  // of the file that is replaced, if it has this kind and version
 };
 
@@ -60,6 +61,7 @@ class FileWriter final : public OdDbDxfFiler {
   OdDbDatabase* database() const override { return const_cast<OdDbDatabase*>(&database_); }
   OdDb::DwgVersion dwgVersion() const override { return form_.version; }
   bool refersToShared() const override { return !form_.isDxf; }
+  bool holdsBinaryBodies() const override;
   // Files repeat shared data, unless that would take more than 1 GB.
   bool hasRoomToRepeat(const void* shared, size_t bytes) override { return repeated_.hasRoom(shared, bytes / 16); }
 
@@ -78,6 +80,7 @@ class FileWriter final : public OdDbDxfFiler {
   bool writeShared(int group, const void* place, const std::any& shared) override;
 
   void beginClass(std::wstring_view name);
+  OdDbObjectId objectOfColor(const OdString& name) const;
   bool writesForeign(const std::shared_ptr<const ForeignGroups>& foreign);
   void findForeign();      // finds preserved groups of other programs in the current class
   void endGroups();        // ends the class's own groups and adds preserved ones; an embedded object may follow

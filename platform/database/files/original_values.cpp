@@ -40,11 +40,22 @@ std::vector<Items> partsOf(Items items) {
   return parts;
 }
 
+// Its body, which has other forms, and its history, which would lead back to where the solid was.
+bool isOfSolid(std::string_view mark) { return mark == "AcDbModelerGeometry" || mark == "AcDb3dSolid"; }
+
+std::string_view markOf(Items part) { return beginsPart(part.front(), {}) ? textOf(part.front()) : std::string_view(); }
+
 using PartsByMark = std::map<std::string_view, std::vector<Items>>;
 PartsByMark byMark(Items items) {
   PartsByMark parts;
-  for (Items part : partsOf(items)) parts[textOf(part.front())].push_back(part);
+  for (Items part : partsOf(items)) parts[markOf(part)].push_back(part);
   return parts;
+}
+
+// False for references to objects that are new or gone. A new one may have the same handle in both lists.
+bool isFromFile(const DxfItem& item, const DwgIndex& index) {
+  const auto handle = uint64_t(item.integer);
+  return item.kind != DxfItem::kHandle || !handle || (index.isHeld(handle) && index.unchanged()->isInFile(handle));
 }
 
 class Restorer {
@@ -57,11 +68,11 @@ class Restorer {
     std::map<std::string_view, size_t> next;
     std::vector<DxfItem> items;
     for (Items part : partsOf(now)) {
-      const std::string_view mark = textOf(part.front());
+      const std::string_view mark = markOf(part);
       const size_t count = all.at(mark).size(), i = next[mark]++;
       const auto was = known.find(mark), file = stored.find(mark);
       const bool isKnown = was != known.end() && file != stored.end() && was->second.size() == count &&
-                           file->second.size() == count && mark != "AcDbModelerGeometry";
+                           file->second.size() == count && !isOfSolid(mark);
       isKnown ? add(items, part, was->second[i], file->second[i]) : add(items, part);
     }
     return items;
@@ -71,52 +82,75 @@ class Restorer {
   static void add(std::vector<DxfItem>& items, Items part) { items.insert(items.end(), part.begin(), part.end()); }
 
   void add(std::vector<DxfItem>& items, Items now, Items before, Items inFile) const {
-    const auto fits = [&](const DxfItem& item) {
-      const auto stored = std::ranges::find(inFile, item.group, &DxfItem::group);
-      return stored == inFile.end() || stored->kind == item.kind;
-    };
-    const auto isThere = [&](const DxfItem& item) { return isHeld(item); };
-    if (std::ranges::equal(now, before, isSame) && std::ranges::all_of(now, fits) &&
-        std::ranges::all_of(inFile, isThere))
-      return add(items, inFile);
     const size_t first = items.size();
+    if (isPatched(items, now, before, inFile)) return;
+    items.resize(first);
     add(items, now);
-    const std::span<DxfItem> all(items.begin() + ptrdiff_t(first), items.end());
-    if (std::ranges::equal(now, before, isAlike) && std::ranges::equal(now, inFile, isAlike)) {
-      for (size_t i = 0; i < all.size(); ++i) {
-        // The number beside an exact colour is the nearest one.
-        const bool isNumber = i + 1 < all.size() && now[i + 1].group == now[i].group + exactColorGroup;
-        if (!isNumber || isSame(now[i + 1], before[i + 1])) restore(all[i], before[i], inFile[i]);
-      }
-    } else if (!isInOrder_) {
-      restoreByNumber(all, before, inFile);
+    if (isInOrder_) return;
+    restoreByNumber(std::span(items).subspan(first), before, inFile);
+    std::ranges::copy_if(inFile, std::back_inserter(items),
+                         [](const DxfItem& item) { return item.group == onlyInDwg; });
+  }
+
+  bool hasChanged(Items now, Items before, size_t i) const {
+    // The number beside an exact colour is the nearest one.
+    const bool isNumber = i + 1 < now.size() && now[i + 1].group == now[i].group + exactColorGroup;
+    return !isSame(now[i], before[i]) || !isFromFile(now[i], index_) || (isNumber && hasChanged(now, before, i + 1));
+  }
+
+  // Adds the list of the file with the values that have changed since. False if it has others in their place, such as a
+  // long text that DXF splits, or points that the class doesn't know: these would be wrong after a change.
+  bool isPatched(std::vector<DxfItem>& items, Items now, Items before, Items inFile) const {
+    if (!std::ranges::equal(now, before, isAlike)) return false;
+    const auto places = byGroup(now), stored = byGroup(inFile);
+    const auto isKnownPoint = [&](const auto& group) {
+      const auto at = places.find(group.first);
+      return inFile[group.second.front()].kind != DxfItem::kPoint ||
+             (at != places.end() && at->second.size() == group.second.size());
+    };
+    const size_t first = items.size();
+    add(items, inFile);
+    bool isChanged = false;
+    for (const auto& [group, all] : places) {
+      const auto same = stored.find(group);
+      if (same != stored.end() && inFile[same->second.front()].kind != now[all.front()].kind) return false;
+      if (std::ranges::none_of(all, [&](size_t i) { return hasChanged(now, before, i); })) continue;
+      isChanged = true;
+      if (same == stored.end() || same->second.size() != all.size()) return false;
+      if (now[all.front()].kind == DxfItem::kText && !hasSameTexts(now, inFile)) return false;
+      // Lists may have another order in the class.
+      const auto isInPlace = [&](size_t i, size_t place) { return isSame(before[i], inFile[place]); };
+      if (all.size() > 1 && !std::ranges::equal(all, same->second, isInPlace)) return false;
+      for (size_t i = 0; i < all.size(); ++i)
+        if (hasChanged(now, before, all[i])) items[first + same->second[i]] = now[all[i]];
     }
+    return !isChanged || std::ranges::all_of(stored, isKnownPoint);
   }
 
-  bool isHeld(const DxfItem& item) const {
-    return item.kind != DxfItem::kHandle || !item.integer || index_.isHeld(uint64_t(item.integer));
+  using Places = std::map<int, std::vector<size_t>>;
+  static Places byGroup(Items items) {
+    Places places;
+    for (size_t i = 0; i < items.size(); ++i) places[items[i].group].push_back(i);
+    return places;
   }
 
-  void restore(DxfItem& now, const DxfItem& before, const DxfItem& inFile) const {
-    if (isSame(now, before) && isAlike(now, inFile) && isHeld(inFile)) now = inFile;
+  static bool hasSameTexts(Items a, Items b) {
+    return std::ranges::count(a, DxfItem::kText, &DxfItem::kind) ==
+           std::ranges::count(b, DxfItem::kText, &DxfItem::kind);
   }
 
-  // Whole numbers may be those of values that follow, so they stay.
+  // Those that the class has only once. Whole numbers may be those of values that follow, and texts pieces of longer
+  // ones, so these stay.
   void restoreByNumber(std::span<DxfItem> now, Items before, Items inFile) const {
-    std::set<int> groups;
-    for (const DxfItem& item : now)
-      if (item.kind != DxfItem::kInteger) groups.insert(item.group);
-    for (int group : groups) {
-      const auto isOne = [&](const DxfItem& item) { return item.group == group; };
-      const auto count = std::ranges::count_if(now, isOne);
-      if (std::ranges::count_if(before, isOne) != count || std::ranges::count_if(inFile, isOne) != count) continue;
-      auto was = before.begin(), file = inFile.begin();
-      for (DxfItem& item : now) {
-        if (!isOne(item)) continue;
-        was = std::find_if(was, before.end(), isOne);
-        file = std::find_if(file, inFile.end(), isOne);
-        restore(item, *was++, *file++);
-      }
+    const auto places = byGroup(now), known = byGroup(before), stored = byGroup(inFile);
+    for (const auto& [group, all] : places) {
+      const auto was = known.find(group), file = stored.find(group);
+      DxfItem& item = now[all.front()];
+      if (all.size() > 1 || item.kind == DxfItem::kInteger || item.kind == DxfItem::kText) continue;
+      if (was == known.end() || was->second.size() > 1 || file == stored.end() || file->second.size() > 1) continue;
+      const DxfItem& old = inFile[file->second.front()];
+      const bool isKnown = isFromFile(item, index_) && isFromFile(old, index_);
+      if (isKnown && isSame(item, before[was->second.front()]) && isAlike(item, old)) item = old;
     }
   }
 
@@ -127,6 +161,34 @@ class Restorer {
 Items ownItems(Items items) {  // behind the references that all objects have, and without data of applications
   const auto end = std::ranges::find_if(items, [](const DxfItem& item) { return item.group >= 1000; });
   return {std::ranges::find(items.begin(), end, 100, &DxfItem::group), end};
+}
+
+Items withoutHead(Items own) {  // without what all entities have
+  const bool isEntity = !own.empty() && textOf(own.front()) == "AcDbEntity";
+  return isEntity ? Items(std::ranges::find(own.begin() + 1, own.end(), 100, &DxfItem::group), own.end()) : own;
+}
+
+// Whether only what all entities have differs, or what refers to the object. Not for those that contain others.
+bool hasSameValues(const BufferedObject& now, const BufferedObject& before, Items inFile, const DwgIndex& index) {
+  const bool isContainer = now.type == "BLOCK_RECORD" || now.type == "LAYOUT" || now.type.ends_with("TABLE") ||
+                           now.type == "TABLESTYLE" || !index.contents(now.handle).entities.empty();
+  const auto isKnown = [&](const DxfItem& item) { return isFromFile(item, index); };
+  const Items values = withoutHead(ownItems(now.items));
+  return !isContainer && std::ranges::equal(values, withoutHead(ownItems(before.items)), isSame) &&
+         std::ranges::all_of(values, isKnown) && std::ranges::all_of(withoutHead(inFile), isKnown);
+}
+
+// Since 2013 the modelling data of solids lie apart.
+bool hasSameBody(uint64_t solid, const DwgIndex& index) {
+  const auto body = std::ranges::find(index.bodies(), solid, &StoredBodies::value_type::first);
+  return body == index.bodies().end() || body->second == index.unchanged()->file().bodyOf(solid);
+}
+
+// Before version 2018 the columns of a text are objects, with the lines that this program puts there.
+bool isFirstOfColumns(const BufferedObject& object) {
+  return object.type == "MTEXT" && std::ranges::any_of(object.items, [](const DxfItem& item) {
+           return item.group == 1000 && textOf(item).starts_with("ACAD_MTEXT_COLUMN");
+         });
 }
 
 // The contents of tables are objects of their own, except in files.
@@ -141,14 +203,39 @@ std::vector<DxfItem> withoutMarkers(Items items) {
   return kept;
 }
 
+std::unordered_map<uint64_t, BufferedObject*> changedOnes(std::span<BufferedObject> objects,
+                                                          const UnchangedDwg& unchanged) {
+  std::unordered_map<uint64_t, BufferedObject*> changed;
+  for (BufferedObject& object : objects) {
+    const bool isInFile = object.handle && unchanged.isInFile(object.handle);
+    if (isInFile && !unchanged.has(object.handle) && !isFirstOfColumns(object)) changed.emplace(object.handle, &object);
+  }
+  return changed;
+}
+
 }  // namespace
 
+void OriginalValues::keepTexts(std::span<DxfItem> items, const DxfText& decoder) {
+  for (DxfItem& item : items) {
+    if (item.kind != DxfItem::kText && item.kind != DxfItem::kBytes) continue;
+    const bool isText = item.kind == DxfItem::kText;
+    const std::string& text = texts_.emplace_back(isText ? utf8(decoder.decode(textOf(item), false)) : textOf(item));
+    item.text = text.data();
+    item.length = uint32_t(text.size());
+  }
+}
+
+void OriginalValues::replace(BufferedObject& object, const std::vector<DxfItem>& own) {
+  const std::span<const DxfItem> old = ownItems(object.items), all = object.items;
+  std::vector<DxfItem>& items = items_.emplace_back(all.data(), old.data());
+  items.insert(items.end(), own.begin(), own.end());
+  items.insert(items.end(), old.data() + old.size(), all.data() + all.size());
+  object.items = items;
+}
+
 void OriginalValues::restoreIn(std::span<BufferedObject> objects, const DwgIndex& index, const FileForm& form) {
-  const UnchangedDwg& unchanged = *UnchangedDwg::in(form);
-  std::unordered_map<uint64_t, BufferedObject*> changed;
-  for (BufferedObject& object : objects)
-    if (object.handle && unchanged.isInFile(object.handle) && !unchanged.has(object.handle))
-      changed.emplace(object.handle, &object);
+  UnchangedDwg& unchanged = *UnchangedDwg::in(form);
+  const auto changed = changedOnes(objects, unchanged);
   if (changed.empty()) return;
   const auto isChanged = [&](uint64_t handle) { return changed.contains(handle); };
   OdDbDatabase drawing(false);
@@ -160,37 +247,32 @@ void OriginalValues::restoreIn(std::span<BufferedObject> objects, const DwgIndex
   const std::vector<BufferedObject> all = groups.objects();
   FileForm newFile = form;
   newFile.unchanged = nullptr;
-  const DwgIndex before(all, newFile);
+  const DwgIndex indexBefore(all, newFile);
   std::unordered_map<uint64_t, const BufferedObject*> known;
   for (const BufferedObject& object : all) known.emplace(object.handle, &object);
 
-  const Restorer classes(index, false), tables(index, true);
-  for (DwgInput file(unchanged.file(), isChanged); file.next();) {
+  const DxfText decoder(form.version, form.codePage);
+  DwgInput file(unchanged.file(), isChanged);
+  for (file.readAllValues(); file.next();) {
     const auto at = changed.find(headOf(file.type(), file.items()).handle);
     const auto was = at == changed.end() ? known.end() : known.find(at->first);
-    if (was == known.end() || at->second->type != file.type() || was->second->type != file.type()) continue;
-    for (DxfItem& item : file.items()) {
-      const bool isText = item.kind == DxfItem::kText || item.kind == DxfItem::kBytes;
-      if (isText) item.text = texts_.emplace_back(item.text, item.length).data();
-    }
-    const Items inFile = ownItems(file.items());
-    const auto replace = [&](BufferedObject& object, const std::vector<DxfItem>& own) {
-      const Items old = ownItems(object.items);
-      std::vector<DxfItem> items(object.items.data(), old.data());
-      items.insert(items.end(), own.begin(), own.end());
-      items.insert(items.end(), old.data() + old.size(), object.items.data() + object.items.size());
-      object.items = items_.emplace_back(std::move(items));
-    };
-    replace(*at->second, classes.restored(ownItems(at->second->items), ownItems(was->second->items), inFile));
+    if (was == known.end() || at->second->type != was->second->type) continue;
+    const uint64_t handle = at->first;
+    BufferedObject& now = *at->second;
+    const Items inFile = ownItems(file.items()), before = ownItems(was->second->items);
+    if (hasSameValues(now, *was->second, inFile, index) && hasSameBody(handle, index)) unchanged.keepValues(handle);
+    if (now.type != file.type()) continue;
+    keepTexts(file.items(), decoder);
+    replace(now, Restorer(index, false).restored(ownItems(now.items), before, inFile));
 
-    const BufferedObject *now = index.addition(at->first, contents), *old = before.addition(at->first, contents);
+    const BufferedObject *cells = index.addition(handle, contents), *old = indexBefore.addition(handle, contents);
     const auto isContents = [](const DxfItem& item) { return item.group == 100 && textOf(item) == contentsInFile; };
-    const auto cells = std::ranges::find_if(inFile, isContents);
-    if (!now || !old || cells == inFile.end()) continue;
-    const auto end = std::ranges::find(cells + 1, inFile.end(), 100, &DxfItem::group);
+    const auto begin = std::ranges::find_if(inFile, isContents);
+    if (!cells || !old || begin == inFile.end()) continue;
+    const Items stored(begin + 1, std::ranges::find(begin + 1, inFile.end(), 100, &DxfItem::group));
     std::vector<DxfItem> own =
-        tables.restored(withoutMarkers(now->items), withoutMarkers(old->items), {cells + 1, end});
-    own.insert(own.begin(), *cells);
-    replace(objects[size_t(now - objects.data())], own);
+        Restorer(index, true).restored(withoutMarkers(cells->items), withoutMarkers(old->items), stored);
+    own.insert(own.begin(), *begin);
+    replace(objects[size_t(cells - objects.data())], own);
   }
 }

@@ -7,6 +7,7 @@
 #include "database/files/group_buffer.h"
 
 class DwgIndex;
+class DxfText;
 struct FileForm;
 
 class OriginalValues {  // must outlive the objects
@@ -15,6 +16,8 @@ class OriginalValues {  // must outlive the objects
   void restoreIn(std::span<BufferedObject> objects, const DwgIndex& index, const FileForm& form);
 
  private:
+  void keepTexts(std::span<DxfItem> items, const DxfText& decoder);
+  void replace(BufferedObject& object, const std::vector<DxfItem>& own);
   std::deque<std::vector<DxfItem>> items_;
   std::deque<std::string> texts_;
 };

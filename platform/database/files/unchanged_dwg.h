@@ -15,6 +15,11 @@ class UnchangedDwg final : public UnchangedRecords {
 
   const DwgFile& file() const { return file_; }
   DwgSection section(std::string_view name) const;  // since version 2004; empty if the file lacks it
+  // Of a changed object only what all entities or objects have is written anew, such as the layer. The rest of its
+  // record goes back as it was.
+  void keepValues(uint64_t handle) { withOldValues_.insert(handle); }
+  bool keepsValues(uint64_t handle) const { return withOldValues_.contains(handle); }
+  bool hasValues(uint64_t handle) const { return has(handle) || keepsValues(handle); }
   std::string_view record(uint64_t handle) const override;
   bool startOver(std::span<const BufferedObject> objects) override;
   // See the base class. If it returns true, the index has to be made anew.
@@ -37,4 +42,5 @@ class UnchangedDwg final : public UnchangedRecords {
   const std::string contents_;
   const DwgFile file_;
   std::unordered_map<uint64_t, std::string> linkedAnew_;
+  std::unordered_set<uint64_t> withOldValues_;
 };
