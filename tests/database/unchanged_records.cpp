@@ -23,6 +23,7 @@
 #include "entities/mtext.h"
 #include "solids/solid3d.h"
 #include "tables/table.h"
+#include "tables/table_style.h"
 
 namespace {
 
@@ -213,6 +214,25 @@ TEST(UnchangedRecords, GoBackFromRecoveredDrawings) {
     for (const auto& [handle, record] : after)
       if (!before.contains(handle)) ADD_FAILURE() << name << " has also " << std::hex << handle;
   }
+}
+
+// Since version 2010 files have the formats elsewhere than DXF.
+TEST(UnchangedRecords, ChangedTableStylesKeepTheirFormats) {
+  constexpr double height = 6;
+  {
+    OdDbDatabase drawing;
+    const auto style = open<OdDbTableStyle>(drawing.tablestyle(), OdDb::kForWrite);
+    TableCellStyle data = *style->cellStyle(OdDbTableStyle::kData);
+    data.format.textHeight = height;
+    ASSERT_EQ(style->setCellStyle(data), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/style.dwg"), false, OdDb::k2018), eOk);
+  }
+  OdDbDatabase drawing(false), back(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/style.dwg")), eOk);
+  open<OdDbTableStyle>(drawing.tablestyle(), OdDb::kForWrite)->addPersistentReactor(drawing.getLayerZeroId());
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/style2.dwg"), false, OdDb::k2018), eOk);
+  ASSERT_EQ(back.readDwgFile(fromUtf8(folder() + "/style2.dwg")), eOk);
+  EXPECT_EQ(open<OdDbTableStyle>(back.tablestyle())->format(OdDbTableStyle::kData).textHeight, height);
 }
 
 // DXF splits long texts, and old files have them in a code page.

@@ -199,7 +199,8 @@ DwgInput::DwgInput(std::string_view data) : file_(std::make_shared<const DwgFile
 
 DwgInput::DwgInput(const DwgFile& file, const std::function<bool(uint64_t)>& isWanted)
     : file_(std::shared_ptr<const DwgFile>(), &file) {
-  const std::vector<DwgFile::Entry>& all = file.order();
+  const Order& all = file.order();
+  Order some;
   const auto isPart = [](const DwgFile::Entry& entry) {
     return entry.kind == DwgFile::kPart || entry.kind == DwgFile::kEndOfParts;
   };
@@ -209,13 +210,14 @@ DwgInput::DwgInput(const DwgFile& file, const std::function<bool(uint64_t)>& isW
   };
   for (auto begin = all.begin(); begin != all.end();) {
     const auto end = std::find_if_not(begin + 1, all.end(), isPart);
-    if (std::any_of(begin, end, isNeeded)) some_.insert(some_.end(), begin, end);
+    if (std::any_of(begin, end, isNeeded)) some.insert(some.end(), begin, end);
     begin = end;
   }
+  some_ = std::make_shared<const Order>(std::move(some));
 }
 
 std::unique_ptr<GroupInput> DwgInput::another() const {
-  return some_.empty() ? std::unique_ptr<GroupInput>(new DwgInput(file_)) : nullptr;
+  return std::unique_ptr<GroupInput>(new DwgInput(file_, some_));
 }
 
 OdString DwgInput::place() const {
@@ -245,7 +247,7 @@ InputPlace DwgInput::endOfPiece(InputPlace begin) {
 }
 
 bool DwgInput::next() {
-  const std::vector<DwgFile::Entry>& all = order();
+  const Order& all = order();
   while (at_ < all.size() && all[at_].kind == DwgFile::kDamaged) {
     ++at_;
     fail();

@@ -28,8 +28,10 @@ class DwgInput final : public GroupInput {
   InputPlace endOfPiece(InputPlace begin) override;
 
  private:
-  explicit DwgInput(std::shared_ptr<const DwgFile> file) : file_(std::move(file)) {}
-  const std::vector<DwgFile::Entry>& order() const { return some_.empty() ? file_->order() : some_; }
+  using Order = std::vector<DwgFile::Entry>;
+  DwgInput(std::shared_ptr<const DwgFile> file, std::shared_ptr<const Order> some)
+      : file_(std::move(file)), some_(std::move(some)) {}
+  const Order& order() const { return some_ ? *some_ : file_->order(); }
   void readHeader();
   void readSummary(DwgSource& source);
   void readClass(const DwgFileClass& one);
@@ -44,7 +46,7 @@ class DwgInput final : public GroupInput {
 
   std::shared_ptr<const DwgFile> file_;
   bool readsAllValues_ = false;
-  std::vector<DwgFile::Entry> some_;  // unless all are wanted
+  std::shared_ptr<const Order> some_;  // unless all are wanted
   size_t at_ = 0;
   GroupList groups_{items_};
 };

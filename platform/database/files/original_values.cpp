@@ -82,6 +82,7 @@ class Restorer {
   static void add(std::vector<DxfItem>& items, Items part) { items.insert(items.end(), part.begin(), part.end()); }
 
   void add(std::vector<DxfItem>& items, Items now, Items before, Items inFile) const {
+    if (std::ranges::equal(before, inFile, isSame)) return add(items, now);  // the class has all that is in the file
     const size_t first = items.size();
     if (isPatched(items, now, before, inFile)) return;
     items.resize(first);
@@ -99,7 +100,8 @@ class Restorer {
   }
 
   // Adds the list of the file with the values that have changed since. False if it has others in their place, such as a
-  // long text that DXF splits, or points that the class doesn't know: these would be wrong after a change.
+  // long text that DXF splits, lacks some, or has points that the class doesn't know, which would be wrong after a
+  // change.
   bool isPatched(std::vector<DxfItem>& items, Items now, Items before, Items inFile) const {
     if (!std::ranges::equal(now, before, isAlike)) return false;
     const auto places = byGroup(now), stored = byGroup(inFile);
@@ -113,6 +115,7 @@ class Restorer {
     bool isChanged = false;
     for (const auto& [group, all] : places) {
       const auto same = stored.find(group);
+      if (same == stored.end() && !std::ranges::all_of(all, [&](size_t i) { return isNothing(now[i]); })) return false;
       if (same != stored.end() && inFile[same->second.front()].kind != now[all.front()].kind) return false;
       if (std::ranges::none_of(all, [&](size_t i) { return hasChanged(now, before, i); })) continue;
       isChanged = true;
@@ -132,6 +135,12 @@ class Restorer {
     Places places;
     for (size_t i = 0; i < items.size(); ++i) places[items[i].group].push_back(i);
     return places;
+  }
+
+  static bool isNothing(const DxfItem& item) {
+    if (item.kind == DxfItem::kText || item.kind == DxfItem::kBytes) return item.length == 0;
+    return item.kind == DxfItem::kReal || item.kind == DxfItem::kPoint ? std::ranges::count(item.real, 0) == 3
+                                                                       : item.integer == 0;
   }
 
   static bool hasSameTexts(Items a, Items b) {
