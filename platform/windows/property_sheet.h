@@ -58,6 +58,7 @@ class CPropertySheet : public CPwUiDialog {
 
  protected:
   BOOL OnInitDialog() override;
+  BOOL OnHelpInfo() override { return BOOL(GetActivePage()->SendMessage(WM_HELP)); }
 
  private:
   void turn(int direction);

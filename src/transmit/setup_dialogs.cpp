@@ -30,6 +30,8 @@ class CKvEtransmitSettingModifyDlg final : public SetupEditor {
     kDataLinks,
     kSheetSetFiles = 1102,
     kUserLabel = 334,
+    kNoPlotter = 1072,
+    kFidelity = 2032,
     kSheetSet = 52862,
     kSheetSetLabel
   };
@@ -86,6 +88,8 @@ CKvEtransmitSettingModifyDlg::CKvEtransmitSettingModifyDlg(CWnd* parent, Transmi
   field(kPackageType, setup.packageType);
   field(kFormat, format_);
   field(kMail, setup.sendsMail);
+  field(kNoPlotter, setup.plotterNone);
+  field(kFidelity, setup.visualFidelity);
   field(kFonts, setup.includesFonts);
   field(kTextures, setup.includesTextures);
   field(kDataLinks, setup.includesDataLinks);
