@@ -16,6 +16,9 @@ class OdDbBlockTableRecord;
 class OdDbSymbolTableRecord;
 class OdDbTextStyleTableRecord;
 
+// Says so if constraints of other programs hold the originals but not the copies.
+void reportConstraintsLeft(const OdDbObjectIdArray& sources, const OdDbIdMapping& copies);
+
 class Cloner {
  public:
   Cloner(const OdDbDatabase& source, OdDbDatabase& destination, OdDbIdMapping& mapping,

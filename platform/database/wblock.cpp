@@ -107,8 +107,22 @@ class Excerpt {
     return to_->getBlockTable(OdDb::kForWrite)->add(std::move(record))->objectId();
   }
   void addEntities(const OdDbObjectIdArray& ids, OdDbObjectId block) { take(cloner_.clone(ids, block)); }
+  // With the constraints between the entities and what else belongs to the space.
+  void addSpace(OdDbObjectId from, OdDbObjectId block) {
+    const OdDbObjectId extension = open<OdDbBlockTableRecord>(from)->extensionDictionary();
+    mapping_.assign({from, block, true, false, false});
+    OdDbObjectIdArray all = entitiesInDrawOrder(from);
+    if (extension) all.append(extension);
+    addEntities(all, block);
+    if (const OdDbObjectId copy = mapping_.find(extension))
+      open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->setExtensionDictionary(copy);
+    addLayoutOf(from, block);
+  }
   void addEntities(OdDbObjectId from, OdDbObjectId block) {
     addEntities(entitiesInDrawOrder(from), block);
+    addLayoutOf(from, block);
+  }
+  void addLayoutOf(OdDbObjectId from, OdDbObjectId block) {
     auto source = open<OdDbBlockTableRecord>(from);
     if (auto layout = open<OdDbLayout>(source->getLayoutId())) addLayout(*layout, layout->getLayoutName(), block);
   }
@@ -176,14 +190,14 @@ class Excerpt {
 
 std::unique_ptr<OdDbDatabase> OdDbDatabase::wblock() const {
   Excerpt excerpt(*this);
-  excerpt.addEntities(getModelSpaceId(), excerpt.addBlock(L"*Model_Space"));
-  excerpt.addEntities(getPaperSpaceId(), excerpt.addBlock(L"*Paper_Space"));
+  excerpt.addSpace(getModelSpaceId(), excerpt.addBlock(L"*Model_Space"));
+  excerpt.addSpace(getPaperSpaceId(), excerpt.addBlock(L"*Paper_Space"));
   int number = 0;
   for (auto& [name, id] : getLayoutDictionary()->entries()) {
     auto layout = open<OdDbLayout>(id);
     const OdDbObjectId block = layout ? layout->getBlockTableRecordId() : OdDbObjectId();
     if (!block || block == getModelSpaceId() || block == getPaperSpaceId()) continue;
-    excerpt.addEntities(block, excerpt.addBlock(formatText(L"*Paper_Space%d", number++).c_str()));
+    excerpt.addSpace(block, excerpt.addBlock(formatText(L"*Paper_Space%d", number++).c_str()));
   }
   for (OdDbObjectId table : {getUCSTableId(), getViewTableId(), getViewportTableId()}) excerpt.addContents(table);
   excerpt.addContents(getNamedObjectsDictionaryId());

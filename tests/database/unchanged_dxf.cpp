@@ -107,6 +107,22 @@ TEST(UnchangedDxf, ReferencesLoseErasedAttributes) {
   EXPECT_EQ(objectsOfClass(again, OdDbLine::desc()).length(), 3);
 }
 
+// Records of .dwg files have no place for what other programs add to known classes.
+TEST(UnchangedDxf, ForeignGroupsGoThroughDwgFiles) {
+  const std::string foreign = "102\r\n{OFFICE\r\n 40\r\n1.25\r\n102\r\n}\r\n100\r\nOfficeData\r\n  1\r\nRoom 5\r\n";
+  std::string file = plan;
+  file.insert(file.find(own) + own.size(), foreign);
+  std::ofstream(folder + "/office.dxf", std::ios::binary) << file;
+  for (const OdDb::DwgVersion version : {OdDb::k2000, OdDb::k2018}) {
+    OdDbDatabase drawing(false), again(false);
+    ASSERT_EQ(readDrawingFile(drawing, path("office.dxf")), eOk);
+    save(drawing, "office.dwg", version);
+    ASSERT_EQ(readDrawingFile(again, path("office.dwg")), eOk);
+    save(again, "office2.dxf");
+    EXPECT_NE(read("office2.dxf").find(foreign), std::string::npos) << version;
+  }
+}
+
 // Since 2013 the modelling data of all solids has a section of its own.
 TEST(UnchangedDxf, SolidsKeepTheirDataWhenOthersChange) {
   uint64_t solids[2] = {};

@@ -231,6 +231,55 @@ def add_book_color(doc, space):
     objects.entity(space, "CIRCLE", "petal", color + " | 100 AcDbCircle | 10 1 | 20 2 | 30 0 | 40 5")
 
 
+def add_dynamic_block(doc, space):
+    """Adds a block whose references can be stretched, and a reference that was: it shows an unnamed block."""
+    for application in ("AcDbBlockRepETag", "AcDbBlockRepBTag", "AcDbDynamicBlockGUID"):
+        doc.appids.add(application)
+    gate, shown = doc.blocks.new("Gate"), doc.blocks.new("*U70")
+    for block, length in (gate, 5), (shown, 8):
+        for number in range(2):
+            block.add_line((0, number), (length, number)).set_xdata(
+                "AcDbBlockRepETag", [(1070, 1), (1071, number), (1005, gate[number].dxf.handle)])
+    reference = space.add_blockref("*U70", (20, 70))
+    record = gate.block_record
+    record.set_xdata("AcDbDynamicBlockGUID", [(1000, "{5A7C2F10-0000-4000-8000-123456789ABC}")])
+    shown.block_record.set_xdata("AcDbBlockRepBTag", [(1070, 1), (1005, record.dxf.handle)])
+    objects = Objects(doc, gate=record, line=gate[0], reference=reference)
+    node = "100 AcDbEvalExpr | 90 {} | 98 33 | 99 29 | 100 AcDbBlockElement | 300 {} | 98 33 | 99 29 | 1071 0"
+    objects.entry(below(record), "ACAD_ENHANCEDBLOCK", "ACAD_EVALUATION_GRAPH", "graph", """100 AcDbEvalGraph | 96 3 | \
+97 3 | 91 0 | 93 32 | 95 1 | 360 $length | 92 -1 | 92 -1 | 92 -1 | 92 -1 | 91 1 | 93 32 | 95 2 | 360 $stretching | 92 -1 | \
+92 -1 | 92 -1 | 92 -1""")
+    objects.owned("BLOCKLINEARPARAMETER", "length", objects.handle("graph"), node.format(1, "Linear") + """ | \
+100 AcDbBlockParameter | 280 1 | 281 0 | 100 AcDbBlock2PtParameter | 1010 0 | 1020 0 | 1030 0 | 1011 5 | 1021 0 | 1031 0 | \
+170 4 | 91 0 | 91 0 | 91 0 | 91 0 | 171 0 | 172 0 | 173 0 | 174 0 | 177 0 | 100 AcDbBlockLinearParameter | 305 Length | 306 | \
+140 1.5 | 307 | 96 0 | 141 0 | 142 0 | 143 0 | 175 0""")
+    objects.owned("BLOCKSTRETCHACTION", "stretching", objects.handle("graph"), node.format(2, "Stretch") + """ | \
+100 AcDbBlockAction | 70 1 | 91 1 | 71 1 | 330 $line | 1010 5 | 1020 1 | 1030 0 | 100 AcDbBlockStretchAction | 92 1 | \
+301 EndXDelta | 93 1 | 302 EndYDelta | 72 2 | 1011 4 | 1021 -1 | 1011 6 | 1021 2 | 73 1 | 331 $line | 74 1 | 94 1 | 75 0 | \
+140 1 | 141 0 | 280 0""")
+    looks = below(reference, "AcDbBlockRepresentation")
+    objects.entry(looks, "AcDbRepData", "ACDB_BLOCKREPRESENTATION_DATA", "look",
+                  "100 AcDbBlockRepresentationData | 70 1 | 340 $gate")
+    values = below(reference, "AcDbBlockRepresentation", "AppDataCache", "ACAD_ENHANCEDBLOCKDATA")
+    values.add_xrecord("1").reset([(1071, 100), (70, 25), (40, 8.0)])
+
+
+def add_constraint(doc, space):
+    """Adds a line that a constraint keeps level."""
+    line = space.add_line((0, 90), (9, 90))
+    objects = Objects(doc, line=line, space=space.block_record)
+    line.set_reactors([objects.handle("dependency")])
+    action = "100 AcDbAssocAction | 90 2 | 91 0 | 330 {} | 360 0 | 90 {} | 90 0 | 90 1 | {} | 90 0 | 90 0 | 90 0 | "
+    objects.entry(below(space.block_record, "ACAD_ASSOCNETWORK"), "ACAD_ASSOCNETWORK", "ACDBASSOCNETWORK", "network",
+                  action.format("$space", 1, "360 $group") + "100 AcDbAssocNetwork | 90 0 | 90 1 | 90 1 | 360 $group | 90 0")
+    objects.owned("ACDBASSOC2DCONSTRAINTGROUP", "group", objects.handle("network"),
+                  action.format("$network", 2, "360 $dependency") + """100 AcDbAssoc2dConstraintGroup | 90 2 | 70 0 | \
+10 0 | 20 0 | 30 0 | 10 1 | 20 0 | 30 0 | 10 0 | 20 1 | 30 0 | 360 $dependency | 90 1 | 1 AcHorizontalConstraint | 90 1""")
+    objects.owned("ACDBASSOCGEOMDEPENDENCY", "dependency", objects.handle("group"), """100 AcDbAssocDependency | 90 2 | \
+90 0 | 290 1 | 290 1 | 290 0 | 290 1 | 90 1 | 330 $line | 290 0 | 90 1 | 360 0 | 100 AcDbAssocGeomDependency | 90 0 | 290 1 | \
+1 AcDbAssocSingleEdgePersSubentId | 90 1""")
+
+
 def add_section_plane(doc, space):
     objects = Objects(doc)
     kinds = " | ".join(f"""2 SectionGeometrySettings | 90 1 | 91 {kind} | 92 3 | 63 1 | 8 0 | 6 Continuous | 40 1 | \
@@ -247,5 +296,5 @@ def add_section_plane(doc, space):
 def add_all(doc, space):
     doc.appids.add("AcadAnnotative")
     for add in (add_table, add_field, add_jogged_dimension, add_scales, add_special_texts, add_references,
-                add_light_and_link, add_book_color):
+                add_light_and_link, add_book_color, add_dynamic_block, add_constraint):
         add(doc, space)

@@ -123,6 +123,14 @@ void FileWriter::findForeign() {
   others_ = part->others;
 }
 
+// The same value in the group that extended data has for its type.
+static OdResBuf inExtendedData(const OdResBuf& item) {
+  constexpr int byType[] = {1070, 1071, 1040, 1010, 1000, 1005, 1004};  // in the order of OdResBuf::Value
+  if (const auto* id = std::get_if<ads_name>(&item.value))
+    return {1005, OdDbObjectId(reinterpret_cast<OdDbStub*>(intptr_t(id->word[0]))).handle().ascii()};
+  return {byType[item.value.index()], item.value};
+}
+
 void FileWriter::endGroups() { wrResBufs(std::exchange(groups_, {})); }
 
 void FileWriter::endClass() {
@@ -130,8 +138,12 @@ void FileWriter::endClass() {
   if (others_.empty()) return;
   class_.clear();
   newer_.clear();  // the version rules of this class don't apply to the others
-  for (const OdResBuf& item : std::exchange(others_, {}))
-    item.type == 100 ? out_.text(100, item.text()) : wrResBuf(item);
+  for (const OdResBuf& item : std::exchange(others_, {})) {
+    if (form_.isBits)
+      keep(item.type, inExtendedData(item));  // records of .dwg files have no place for them
+    else
+      item.type == 100 ? out_.text(100, item.text()) : wrResBuf(item);
+  }
 }
 
 const FileWriter::Class& FileWriter::classAtHand() {

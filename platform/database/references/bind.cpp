@@ -67,10 +67,14 @@ namespace references {
 static OdResult keepContents(OdDbBlockTableRecord& block, OdDbDatabase& file) {
   OdDbDatabase& host = *block.database();
   OdDbIdMapping copies;
-  for (OdDbObjectId copy : block.newIterator())
-    copies.assign({file.getOdDbObjectId(originalHandle(copy)), copy, true, true});
+  OdDbObjectIdArray sources;
+  for (OdDbObjectId copy : block.newIterator()) {
+    sources.append(file.getOdDbObjectId(originalHandle(copy)));
+    copies.assign({sources.last(), copy, true, true});
+  }
   if (isTooDeep(copies, block.objectId())) return eNotApplicable;
   copyGroups(copies, &host);
+  reportConstraintsLeft(sources, copies);
   bindParts(host, block.getName());
   bindRecords(definedBy(block.objectId()));
   return eOk;
