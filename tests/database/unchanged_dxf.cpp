@@ -123,6 +123,18 @@ TEST(UnchangedDxf, ForeignGroupsGoThroughDwgFiles) {
   }
 }
 
+// Damaged files may use a handle twice.
+TEST(UnchangedDxf, KeepsBothObjectsOfAHandle) {
+  std::string file = plan;
+  file.replace(file.find(other), 5, own.substr(0, 5));
+  std::ofstream(folder + "/twice.dxf", std::ios::binary) << file;
+  OdDbDatabase drawing(false), again(false);
+  ASSERT_EQ(readDrawingFile(drawing, path("twice.dxf")), eOk);
+  save(drawing, "twice2.dxf");
+  ASSERT_EQ(readDrawingFile(again, path("twice2.dxf")), eOk);
+  EXPECT_EQ(objectsOfClass(again, OdDbLine::desc()).length(), 2);
+}
+
 // Since 2013 the modelling data of all solids has a section of its own.
 TEST(UnchangedDxf, SolidsKeepTheirDataWhenOthersChange) {
   uint64_t solids[2] = {};

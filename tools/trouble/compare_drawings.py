@@ -58,9 +58,11 @@ def contents(path):
                 handle = value(code, text)
                 found[handle] = kind, groups_of
             groups_of.append((marker, code, value(code, text)))
-    # Settings, and the columns of a multiline text after the first one, get new handles with each save.
+    # Settings, the columns of a multiline text after the first one, and what table styles have for other programs get new
+    # handles with each save.
     renewed = {(350, handle) for handle, (kind, _) in found.items() if kind == "DICTIONARYVAR"}
     renewed |= {(1005, handle) for handle, (kind, _) in found.items() if kind == "MTEXT"}
+    renewed |= {(360, handle) for handle, (kind, _) in found.items() if kind in ("CELLSTYLEMAP", "XRECORD")}
     for _, groups_of in found.values():
         groups_of[:] = [(marker, code, "renewed" if (code, text) in renewed else text)
                         for marker, code, text in groups_of]

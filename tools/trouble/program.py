@@ -23,6 +23,12 @@ def save(folder, old, new):
     run(folder, "", "--save", new, old, check=True)
 
 
+def save_as(folder, old, new, version):
+    """Same as save(), but in a version such as 2013. If the file has another one, all objects are written anew: those that
+    haven't changed would go back into a file of the same kind and version as they were."""
+    run(folder, f"FILEDIA 0\nSAVEAS\nV\n{version}\n{new}\n", old, check=True)
+
+
 def processor_time(pid):
     """Returns the processor time in seconds of a process, including all threads and its finished child processes."""
     own = time.clock_gettime((~pid << 3) | 2)

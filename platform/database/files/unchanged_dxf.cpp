@@ -115,6 +115,8 @@ void UnchangedDxf::readRecords() {
   std::ranges::stable_sort(records_, {}, &Record::handle);
   for (size_t i = 1; i < records_.size(); ++i)
     if (records_[i].handle == records_[i - 1].handle) records_[i].isOdd = records_[i - 1].isOdd = true;
+  const auto again = std::ranges::unique(records_, {}, &Record::handle);
+  records_.erase(again.begin(), again.end());
 }
 
 // Whether an object of the drawing still has its name in the file. In the oldest files table records have no handles.
