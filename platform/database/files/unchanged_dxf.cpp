@@ -191,6 +191,7 @@ bool UnchangedDxf::isWhole(uint32_t object) const {
   const Record& record = records_[object];
   if (isEdge(record.type) && !has(record.owner)) return false;
   if (renamed_.empty() && !isAnyGone_) return true;
+  if (renamed_.contains(L"Standard")) return false;  // files leave out the name of this style
   DxfInput in(file_);
   in.goTo({0, record.begin});
   in.next();

@@ -16,11 +16,21 @@ void UnchangedRecords::findStates(size_t count) {
   firstStates_ = states_;
 }
 
+// Representations of an annotative object at its scales repeat some of its values. They are below its extension
+// dictionary, in a dictionary within another one.
+static const OdDbStub* entityRepeatedIn(const OdDbStub* slot) {
+  if (!slot->object->isA()->dxfName().ends_with(L"CONTEXTDATA_CLASS")) return nullptr;
+  for (int i = 0; i < 4 && slot; ++i) slot = slot->owner();
+  return slot;
+}
+
 UnchangedRecords::State UnchangedRecords::stateOf(uint32_t object) const {
   const OdDbStub* slot = drawing_.state().slots.find(handleOf(object));
   const bool isObject = slot && slot->object;
   // Reading itself takes some objects apart, such as settings.
-  const bool isSame = !isObject || slot->is(OdDbStub::kAsInFile);
+  const OdDbStub* repeated = isObject ? entityRepeatedIn(slot) : nullptr;
+  const bool isSame =
+      !isObject || (slot->is(OdDbStub::kAsInFile) && (!repeated || repeated->is(OdDbStub::kAsInFile)));
   const OdDbStub* erased = slot;  // itself, or what contains it
   while (erased && !erased->is(OdDbStub::kErased | OdDbStub::kUnappended)) erased = erased->owner();
   if (erased && !erased->is(OdDbStub::kAsInFile)) return kGone;
