@@ -16,6 +16,7 @@
 #include "database/styles/dimension_style.h"
 #include "database/styles/linetype_record.h"
 #include "database/styles/text_style.h"
+#include "database/unrecorded.h"
 #include "entities/viewport.h"
 #include "tables/table_style.h"
 
@@ -36,6 +37,7 @@ void addStandardScales(OdDbDatabase& newDrawing) {
 }
 
 void addMissingScales(OdDbDatabase& drawing) {
+  const FollowsFromFile follows(drawing);
   if (!hasStoredScaleList(drawing)) addStandardScales(drawing);
 }
 

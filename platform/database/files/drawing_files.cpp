@@ -110,7 +110,12 @@ OdResult readDxf(OdDbDatabase& drawing, const OdString& path, std::string_view d
   const OdDb::DwgVersion version = told ? OdDb::DwgVersion(told) : read.version;
   drawing.setOriginalFile(path, version);
   if (!input.isBroken() && !input.isBinary()) {
-    const std::string mark = UnchangedDxf::markOf({version, true, input.isAscii() ? pageOf(drawing) : read.codePage});
+    OdString page = windowsPage(read.codePage);
+    if (version >= OdDb::k2007 || input.isAscii())
+      page = pageOf(drawing);
+    else if (!equalNoCase(page, read.codePage))
+      page = read.codePage;  // an encoding that saving doesn't use
+    const std::string mark = UnchangedDxf::markOf({version, true, page});
     knownFile(drawing).original = std::make_shared<OriginalFile>(data, mark, DwgClassNames());
   }
   return eOk;
