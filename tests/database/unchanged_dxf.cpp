@@ -75,6 +75,21 @@ TEST(UnchangedDxf, StaysAsItWasBesideChanges) {
   EXPECT_EQ(objectsOfClass(again, OdDbLine::desc()).length(), 3);
 }
 
+std::string replaced(std::string text, std::string_view from, std::string_view to) {
+  for (size_t at = 0; (at = text.find(from, at)) != text.npos; at += to.size()) text.replace(at, from.size(), to);
+  return text;
+}
+
+// Many programs write UTF-8 where the version demands a code page.
+TEST(UnchangedDxf, ChangesItsEncodingOnly) {
+  std::ofstream(folder + "/coded.dxf", std::ios::binary)
+      << replaced(replaced(plan, "AC1032", "AC1015"), "Walls", "W\xC3\xA4nde");
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(readDrawingFile(drawing, path("coded.dxf")), eOk);
+  save(drawing, "coded2.dxf", OdDb::k2000);
+  EXPECT_NE(read("coded2.dxf").find(replaced(own, "Walls", "W\xE4nde")), std::string::npos);
+}
+
 // Entities name their layers.
 TEST(UnchangedDxf, FollowsNewNames) {
   std::ofstream(folder() + "/plan.dxf", std::ios::binary) << plan;

@@ -98,6 +98,22 @@ OdString pageOf(const OdDbDatabase& drawing) {
   return windowsPage(page.text());
 }
 
+// A DXF file of an older version in the encoding in which it will be saved.
+std::string encodedIn(const OdString& page, std::string_view file, const OdString& pageOfFile) {
+  const CodePage from(pageOfFile), to(page);
+  std::string text;
+  text.reserve(file.size());
+  for (size_t begin = 0, end; begin < file.size(); begin = end) {
+    end = std::min(file.find('\n', begin), file.size() - 1) + 1;
+    const std::string_view line = file.substr(begin, end - begin);
+    const bool isPlain = std::ranges::all_of(line, [](char c) { return c >= 0; });
+    if (isPlain) text += line;
+    for (wchar_t c : isPlain ? OdString() : pageOfFile == L"UTF-8" ? fromUtf8(line) : from.decode(line))
+      if (!to.encode(c, text)) appendUnicodeEscape(c, text);
+  }
+  return text;
+}
+
 OdResult readDxf(OdDbDatabase& drawing, const OdString& path, std::string_view data, OdString* problem) {
   const std::string text = usualText(data);
   if (!text.empty()) data = text;
@@ -110,13 +126,11 @@ OdResult readDxf(OdDbDatabase& drawing, const OdString& path, std::string_view d
   const OdDb::DwgVersion version = told ? OdDb::DwgVersion(told) : read.version;
   drawing.setOriginalFile(path, version);
   if (!input.isBroken() && !input.isBinary()) {
-    OdString page = windowsPage(read.codePage);
-    if (version >= OdDb::k2007 || input.isAscii())
-      page = pageOf(drawing);
-    else if (!equalNoCase(page, read.codePage))
-      page = read.codePage;  // an encoding that saving doesn't use
+    const OdString page = pageOf(drawing);
+    const bool isSamePage = version >= OdDb::k2007 || equalNoCase(read.codePage, page) || input.isAscii();
+    const std::string inPage = isSamePage ? std::string() : encodedIn(page, data, read.codePage);
     const std::string mark = UnchangedDxf::markOf({version, true, page});
-    knownFile(drawing).original = std::make_shared<OriginalFile>(data, mark, DwgClassNames());
+    knownFile(drawing).original = std::make_shared<OriginalFile>(isSamePage ? data : inPage, mark, DwgClassNames());
   }
   return eOk;
 }
