@@ -82,12 +82,25 @@ std::string replaced(std::string text, std::string_view from, std::string_view t
 
 // Many programs write UTF-8 where the version demands a code page.
 TEST(UnchangedDxf, ChangesItsEncodingOnly) {
-  std::ofstream(folder + "/coded.dxf", std::ios::binary)
+  std::ofstream(folder() + "/coded.dxf", std::ios::binary)
       << replaced(replaced(plan, "AC1032", "AC1015"), "Walls", "W\xC3\xA4nde");
   OdDbDatabase drawing(false);
   ASSERT_EQ(readDrawingFile(drawing, path("coded.dxf")), eOk);
   save(drawing, "coded2.dxf", OdDb::k2000);
   EXPECT_NE(read("coded2.dxf").find(replaced(own, "Walls", "W\xE4nde")), std::string::npos);
+}
+
+// A recovery copy contains the file.
+TEST(UnchangedDxf, StaysAsItWasAfterRecovery) {
+  std::ofstream(folder() + "/plan.dxf", std::ios::binary) << plan;
+  OdDbDatabase drawing(false), recovered(false);
+  ASSERT_EQ(readDrawingFile(drawing, path("plan.dxf")), eOk);
+  open<OdDbLine>(drawing.getOdDbObjectId(0x31), OdDb::kForWrite)->setEndPoint({5, 5, 0});
+  ASSERT_EQ(savePacked(drawing, path("copy.dwg")), eOk);
+  ASSERT_EQ(readDrawingFile(recovered, path("copy.dwg")), eOk);
+  save(recovered, "recovered.dxf");
+  for (const std::string& part : {own, other, variable, type, object, section})
+    EXPECT_EQ(read("recovered.dxf").find(part) != std::string::npos, part != other) << part;
 }
 
 // Entities name their layers.
@@ -127,7 +140,7 @@ TEST(UnchangedDxf, ForeignGroupsGoThroughDwgFiles) {
   const std::string foreign = "102\r\n{OFFICE\r\n 40\r\n1.25\r\n102\r\n}\r\n100\r\nOfficeData\r\n  1\r\nRoom 5\r\n";
   std::string file = plan;
   file.insert(file.find(own) + own.size(), foreign);
-  std::ofstream(folder + "/office.dxf", std::ios::binary) << file;
+  std::ofstream(folder() + "/office.dxf", std::ios::binary) << file;
   for (const OdDb::DwgVersion version : {OdDb::k2000, OdDb::k2018}) {
     OdDbDatabase drawing(false), again(false);
     ASSERT_EQ(readDrawingFile(drawing, path("office.dxf")), eOk);
@@ -142,7 +155,7 @@ TEST(UnchangedDxf, ForeignGroupsGoThroughDwgFiles) {
 TEST(UnchangedDxf, KeepsBothObjectsOfAHandle) {
   std::string file = plan;
   file.replace(file.find(other), 5, own.substr(0, 5));
-  std::ofstream(folder + "/twice.dxf", std::ios::binary) << file;
+  std::ofstream(folder() + "/twice.dxf", std::ios::binary) << file;
   OdDbDatabase drawing(false), again(false);
   ASSERT_EQ(readDrawingFile(drawing, path("twice.dxf")), eOk);
   save(drawing, "twice2.dxf");
