@@ -256,7 +256,8 @@ BodyShape OdDbSection::tool(const OdGeExtents3d& reach) const {
   if (state_ == kPlane) {  // everything in front of the line, which is extended beyond its ends
     line.front() -= (line[1] - line[0]).normal() * far;
     line.back() += (line[line.size() - 1] - line[line.size() - 2]).normal() * far;
-    const double before = all.minPoint.y - far;
+    const double before = all.minPoint.y - 2 * far;
+    line.push_back(line.back() + OdGeVector3d::kXAxis * far);  // the last segment may lead straight away from the viewer
     line.push_back({line.back().x, before, 0});
     line.push_back({line.front().x, before, 0});
   } else {

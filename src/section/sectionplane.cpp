@@ -276,8 +276,7 @@ HostStatus CKvSectionPlaneCmd::drawn() {
   return RTNORM;
 }
 
-// Sets the view direction towards the picked side of the nearest section segment. Ignores the short connecting segments
-// of jogs.
+// Sets the view direction towards the picked side of the nearest section segment.
 void CKvSectionPlaneCmd::pickViewSide(OdDbObjectId id) {
   OdGePoint3d side;
   if (askPoint(askSide, side) != RTNORM) return;
@@ -293,7 +292,7 @@ void CKvSectionPlaneCmd::pickViewSide(OdDbObjectId id) {
     const OdGeLineSeg3d part(section->getVertex(i - 1), section->getVertex(i));
     const OdGeVector3d along = part.endPoint() - part.startPoint();
     const double distance = part.distanceTo(side);
-    if (along.isParallelTo(section->viewingDirection()) || distance >= nearest) continue;
+    if (distance >= nearest) continue;
     nearest = distance;
     isOther = section->verticalDirection().crossProduct(along).dotProduct(side - part.startPoint()) < 0;
   }
