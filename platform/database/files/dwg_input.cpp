@@ -197,7 +197,7 @@ void readDwgData(const DwgFile& file, const DwgFrame& frame, DwgSource& source) 
 
 DwgInput::DwgInput(std::string_view data) : file_(std::make_shared<const DwgFile>(data)) {}
 
-DwgInput::DwgInput(const DwgFile& file, const std::function<bool(uint64_t)>& isWanted)
+DwgInput::DwgInput(const DwgFile& file, const std::function<bool(uint32_t)>& isWanted)
     : file_(std::shared_ptr<const DwgFile>(), &file) {
   const Order& all = file.order();
   Order some;
@@ -206,7 +206,7 @@ DwgInput::DwgInput(const DwgFile& file, const std::function<bool(uint64_t)>& isW
   };
   const auto isNeeded = [&](const DwgFile::Entry& entry) {
     if (entry.kind != DwgFile::kObject && entry.kind != DwgFile::kPart) return entry.kind != DwgFile::kEndOfParts;
-    return !file.typeOf(file.typeNumberOf(entry.object)).isEntity || isWanted(file.handleOf(entry.object));
+    return !file.typeOf(file.typeNumberOf(entry.object)).isEntity || isWanted(entry.object);
   };
   for (auto begin = all.begin(); begin != all.end();) {
     const auto end = std::find_if_not(begin + 1, all.end(), isPart);

@@ -8,8 +8,8 @@
 class DwgInput final : public GroupInput {
  public:
   explicit DwgInput(std::string_view data);
-  // Of the entities only those with these handles, and all other objects.
-  DwgInput(const DwgFile& file, const std::function<bool(uint64_t)>& isWanted);
+  // Only some of the entities, by their numbers, and all other objects.
+  DwgInput(const DwgFile& file, const std::function<bool(uint32_t)>& isWanted);
   void readAllValues() { readsAllValues_ = true; }  // also those that DXF lacks
   bool isReadable() const { return file_->count() > 0; }
   int damagedPages() const { return file_->damagedPages(); }

@@ -222,6 +222,13 @@ std::unordered_map<uint64_t, BufferedObject*> changedOnes(std::span<BufferedObje
   return changed;
 }
 
+// What an entity refers to, such as the block with the lines of a dimension.
+void addReferences(std::unordered_set<uint64_t>& all, const DwgFile& file, const DwgFrame& frame) {
+  constexpr size_t least = 8;
+  BitInput references(file.objects(), frame.references, frame.end);
+  while (references.left() >= least) all.insert(references.handle().from(frame.handle));
+}
+
 }  // namespace
 
 void OriginalValues::keepTexts(std::span<DxfItem> items, const DxfText& decoder) {
@@ -246,9 +253,19 @@ void OriginalValues::restoreIn(std::span<BufferedObject> objects, const DwgIndex
   UnchangedDwg& unchanged = *UnchangedDwg::in(form);
   const auto changed = changedOnes(objects, unchanged);
   if (changed.empty()) return;
-  const auto isChanged = [&](uint64_t handle) { return changed.contains(handle); };
+  // Also what changed entities refer to, with its contents: classes derive some of their values from these.
+  const DwgFile& known = unchanged.file();
+  std::unordered_set<uint64_t> needed;
+  for (const auto& [handle, object] : changed) {
+    const DwgFrame frame = known.frameOf(known.find(handle));
+    needed.insert(handle);
+    if (known.typeOf(frame.type).isEntity) addReferences(needed, known, frame);
+  }
+  const auto isNeeded = [&](uint32_t entity) {
+    return needed.contains(known.handleOf(entity)) || needed.contains(known.ownerOf(entity));
+  };
   OdDbDatabase drawing(false);
-  DwgInput input(unchanged.file(), isChanged);
+  DwgInput input(known, isNeeded);
   if (readDrawing(drawing, input, true).result) return;
   prepareForOthers(drawing, form.version, true);
   GroupBuffer groups;
@@ -257,15 +274,15 @@ void OriginalValues::restoreIn(std::span<BufferedObject> objects, const DwgIndex
   FileForm newFile = form;
   newFile.unchanged = nullptr;
   const DwgIndex indexBefore(all, newFile);
-  std::unordered_map<uint64_t, const BufferedObject*> known;
-  for (const BufferedObject& object : all) known.emplace(object.handle, &object);
+  std::unordered_map<uint64_t, const BufferedObject*> objectsBefore;
+  for (const BufferedObject& object : all) objectsBefore.emplace(object.handle, &object);
 
   const DxfText decoder(form.version, form.codePage);
-  DwgInput file(unchanged.file(), isChanged);
+  DwgInput file(known, isNeeded);
   for (file.readAllValues(); file.next();) {
     const auto at = changed.find(headOf(file.type(), file.items()).handle);
-    const auto was = at == changed.end() ? known.end() : known.find(at->first);
-    if (was == known.end() || at->second->type != was->second->type) continue;
+    const auto was = at == changed.end() ? objectsBefore.end() : objectsBefore.find(at->first);
+    if (was == objectsBefore.end() || at->second->type != was->second->type) continue;
     const uint64_t handle = at->first;
     BufferedObject& now = *at->second;
     const Items inFile = ownItems(file.items()), before = ownItems(was->second->items);
