@@ -35,7 +35,6 @@ class OdDbCircle : public Extruded<OdDbCurve> {
   double nearestParam(const OdGePoint3d& point, bool extend) const override;
   using OdDbCurve::nearestParam;
   std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
-  bool splitsAtSeam() const override { return false; }
 
  private:
   PointInPlane center_;

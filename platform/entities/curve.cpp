@@ -175,19 +175,19 @@ OdResult OdDbCurve::getClosestPointTo(const OdGePoint3d& point, const OdGeVector
 OdResult OdDbCurve::getSplitCurves(const OdGeDoubleArray& params, OdDbCurveArray& pieces) const {
   const Range r = range();
   if (r.isEmpty() || params.isEmpty()) return eInvalidInput;
-  const bool closed = isClosed(), throughSeam = closed && !splitsAtSeam();
+  const bool closed = isClosed();
   const double slack = paramTolerance(r.start, r.end), turn = r.end - r.start;
 
   OdGeDoubleArray cuts;
   for (double param : params) {
     const double t = within(param);
     if (std::isnan(t)) return eInvalidInput;
-    cuts.append(throughSeam && t > r.end - slack ? r.start : t);
+    cuts.append(closed && t > r.end - slack ? r.start : t);
   }
   std::sort(cuts.begin(), cuts.end());
   cuts.erase(std::unique(cuts.begin(), cuts.end(), [&](double a, double b) { return b - a <= slack; }), cuts.end());
 
-  if (throughSeam) {
+  if (closed) {
     if (cuts.size() == 1 && params.size() == 1 && !splitsAtOnePoint()) return eInvalidInput;
     cuts.append(cuts.first() + turn);
   } else {

@@ -88,7 +88,6 @@ class OdDbCurve : public OdDbEntity {
   std::unique_ptr<OdDbEntity> subentPtr(const OdDbFullSubentPath& path) const override;
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
-  virtual bool splitsAtSeam() const { return true; }  // getSplitCurves() also cuts a closed curve at its start
 
  protected:
   OdDbCurve() = default;
@@ -108,7 +107,7 @@ class OdDbCurve : public OdDbEntity {
   virtual double nearestParam(const OdGePoint3d& point, const OdGeVector3d& direction, bool extend) const;
   // The part between two parameters; on closed curves `to` may be up to one turn after the end.
   virtual std::unique_ptr<OdDbCurve> piece(double from, double to) const = 0;
-  virtual bool splitsAtOnePoint() const { return false; }  // closed curves that aren't cut at the seam
+  virtual bool splitsAtOnePoint() const { return false; }  // whether a closed curve can be opened there
   virtual OdResult setRange(double /*start*/, double /*end*/) { return eInvalidInput; }
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
 

@@ -58,7 +58,6 @@ class OdDbEllipse : public OdDbCurve {
   std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
   OdResult setRange(double start, double end) override;
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
-  bool splitsAtSeam() const override { return false; }
 
  private:
   void setParams(double start, double end);

@@ -57,8 +57,6 @@ class OdDbPolyline : public PlanarPolyline {
   int segmentCount() const override;
   PathSegment segment(int index) const override;
   bool firstPoint(OdGePoint3d& point) const override { return !getPointAt(0, point); }
-  bool splitsAtSeam() const override { return false; }
-  bool splitsAtOnePoint() const override { return true; }
   std::unique_ptr<OdDbCurve> part(double from, double to) const override;
 
  private:

@@ -119,8 +119,9 @@ bool OdDb3dPolyline::firstPoint(OdGePoint3d& point) const {
 std::unique_ptr<OdDbCurve> OdDb3dPolyline::part(double from, double to) const {
   OdGePoint3dArray points{pointAt(from)};
   const std::vector<PathSegment> all = segments();
-  for (int i = int(std::floor(from)) + 1; i < to; ++i) points.append(all[size_t(i)].start);
-  points.append(pointAt(to));
+  const size_t count = all.size();
+  for (int i = int(std::floor(from)) + 1; i < to; ++i) points.append(all[size_t(i) % count].start);
+  points.append(pointAt(to > double(count) ? to - double(count) : to));
   return std::make_unique<OdDb3dPolyline>(OdDb::k3dSimplePoly, points);
 }
 

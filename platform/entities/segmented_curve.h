@@ -34,6 +34,7 @@ class SegmentedCurve : public OdDbCurve {
   double distanceAt(double param) const override;
   double paramAtDistance(double dist) const override;
   std::unique_ptr<OdDbCurve> piece(double from, double to) const final;
+  bool splitsAtOnePoint() const final { return true; }
   double nearestParam(const OdGePoint3d& point, bool extend) const override;
   double nearestParam(const OdGePoint3d& point, const OdGeVector3d& direction, bool extend) const override;
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;

@@ -78,7 +78,6 @@ class OdDbSpline : public OdDbCurve {
   OdGePoint3d pointAt(double param) const override;
   OdGeVector3d derivativeAt(double param, int order) const override;
   std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
-  bool splitsAtSeam() const override { return false; }
 
  private:
   struct Fit {

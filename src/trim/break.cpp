@@ -272,9 +272,9 @@ std::optional<BreakPlan> CKvBreakCmd::planClosed(const OdDbCurve& curve, double 
   }
   double start = 0;
   curve.getStartParam(start);
-  if (isAtEnd(curve, a)) return BreakPlan{{start, b}, 0};
-  if (isAtEnd(curve, b)) return BreakPlan{{start, a}, 0};
-  return BreakPlan{{std::min(a, b), std::max(a, b)}, curve.splitsAtSeam() ? 1 : 0};
+  if (isAtEnd(curve, a)) a = start;
+  if (isAtEnd(curve, b)) b = start;
+  return BreakPlan{{a, b}, 0};
 }
 
 // The sides of a trace connect corners 0 and 2, and 1 and 3.

@@ -320,7 +320,6 @@ bool choosePieces(const OdDbCurve& curve, OdGeDoubleArray crossings, const OdGeD
 
   // Only split the curve between removed and remaining parts.
   const bool returns = pieces.isClosed;
-  const bool cutsAtSeam = returns && curve.splitsAtSeam();
   std::vector<bool> goesAfter;  // whether the part after each split point is removed
   for (int i = returns ? 0 : 1; i < pieces.count(); ++i) {
     const bool before = i ? goes[size_t(i) - 1] : bool(goes.back());
@@ -328,10 +327,7 @@ bool choosePieces(const OdDbCurve& curve, OdGeDoubleArray crossings, const OdGeD
     record.splitParams.append(pieces.bounds[i]);
     goesAfter.push_back(goes[size_t(i)]);
   }
-  double seam = 0;
-  curve.getStartParam(seam);
-  const bool startsInside = !returns || (cutsAtSeam && record.splitParams.first() - seam > tolerance);
-  if (startsInside) goesAfter.insert(goesAfter.begin(), returns ? bool(goesAfter.back()) : bool(goes.front()));
+  if (!returns) goesAfter.insert(goesAfter.begin(), goes.front());
   for (size_t i = 0; i < goesAfter.size(); ++i) {
     if (goesAfter[i]) record.removeIndices.push_back(int(i));
   }

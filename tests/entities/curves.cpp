@@ -59,7 +59,7 @@ TEST(Curves, SplitOrder) {
       {"whole ellipse", ellipse, {0, 4 * quarter}, "ellipse 0,0 4,0 0.5 0..360"},
       {"closed polyline", square, {0.5, 2.5}, "poly 2,0 4,0 4,4 2,4 | poly 2,4 0,4 0,0 2,0"},
       {"closed polyline once", square, {1}, "poly 4,0 4,4 0,4 0,0 4,0"},
-      {"closed 3D polyline", square3d, {0.5, 1}, "poly3d 0,0 2,0 | poly3d 2,0 4,0 | poly3d 4,0 4,4 0,0"},
+      {"closed 3D polyline", square3d, {0.5, 1}, "poly3d 2,0 4,0 | poly3d 4,0 4,4 0,0 2,0"},
   };
   for (const Split& c : cases) {
     OdDbCurveArray pieces;
