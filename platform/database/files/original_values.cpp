@@ -40,7 +40,8 @@ std::vector<Items> partsOf(Items items) {
   return parts;
 }
 
-// Its body, which has other forms, and its history, which would lead back to where the solid was.
+// Whether the part stays as the class has it: the body of a solid has several forms, and its history would lead back to
+// where the solid was.
 bool isOfSolid(std::string_view mark) { return mark == "AcDbModelerGeometry" || mark == "AcDb3dSolid"; }
 
 std::string_view markOf(Items part) { return beginsPart(part.front(), {}) ? textOf(part.front()) : std::string_view(); }
@@ -212,9 +213,9 @@ std::vector<DxfItem> withoutMarkers(Items items) {
   return kept;
 }
 
-std::unordered_map<uint64_t, BufferedObject*> changedOnes(std::span<BufferedObject> objects,
-                                                          const UnchangedDwg& unchanged) {
-  std::unordered_map<uint64_t, BufferedObject*> changed;
+using ChangedObjects = std::unordered_map<uint64_t, BufferedObject*>;
+ChangedObjects changedOnes(std::span<BufferedObject> objects, const UnchangedDwg& unchanged) {
+  ChangedObjects changed;
   for (BufferedObject& object : objects) {
     const bool isInFile = object.handle && unchanged.isInFile(object.handle);
     if (isInFile && !unchanged.has(object.handle) && !isFirstOfColumns(object)) changed.emplace(object.handle, &object);
@@ -222,12 +223,44 @@ std::unordered_map<uint64_t, BufferedObject*> changedOnes(std::span<BufferedObje
   return changed;
 }
 
-// What an entity refers to, such as the block with the lines of a dimension.
-void addReferences(std::unordered_set<uint64_t>& all, const DwgFile& file, const DwgFrame& frame) {
+// What changed entities refer to, such as the block with the lines of a dimension. Classes derive some of their values
+// from it.
+std::unordered_set<uint64_t> referencesOf(const ChangedObjects& changed, const DwgFile& file) {
   constexpr size_t least = 8;
-  BitInput references(file.objects(), frame.references, frame.end);
-  while (references.left() >= least) all.insert(references.handle().from(frame.handle));
+  std::unordered_set<uint64_t> all;
+  for (const auto& [handle, object] : changed) {
+    const DwgFrame frame = file.frameOf(file.find(handle));
+    BitInput references(file.objects(), frame.references, frame.end);
+    while (file.typeOf(frame.type).isEntity && references.left() >= least) all.insert(references.handle().from(handle));
+  }
+  return all;
 }
+
+// Objects of the file as this program would have written them before anything changed.
+class ObjectsBefore {
+ public:
+  ObjectsBefore(DwgInput& file, FileForm form) {
+    OdDbDatabase drawing(false);
+    if (readDrawing(drawing, file, true).result) return;
+    prepareForOthers(drawing, form.version, true);
+    writeObjects(drawing, groups_, form);
+    objects_ = groups_.objects();
+    for (const BufferedObject& object : objects_) places_.emplace(object.handle, &object);
+    form.unchanged = nullptr;
+    index_.emplace(objects_, form);
+  }
+  const BufferedObject* find(uint64_t handle) const {
+    const auto at = places_.find(handle);
+    return at == places_.end() ? nullptr : at->second;
+  }
+  const BufferedObject* contentsOf(uint64_t table) const { return index_->addition(table, contents); }
+
+ private:
+  GroupBuffer groups_;
+  std::vector<BufferedObject> objects_;
+  std::unordered_map<uint64_t, const BufferedObject*> places_;
+  std::optional<DwgIndex> index_;
+};
 
 }  // namespace
 
@@ -249,56 +282,43 @@ void OriginalValues::replace(BufferedObject& object, const std::vector<DxfItem>&
   object.items = items;
 }
 
+void OriginalValues::restoreCells(BufferedObject& now, const BufferedObject& before, Items inFile,
+                                  const DwgIndex& index) {
+  const auto isContents = [](const DxfItem& item) { return item.group == 100 && textOf(item) == contentsInFile; };
+  const auto begin = std::ranges::find_if(inFile, isContents);
+  if (begin == inFile.end()) return;
+  const Items stored(begin + 1, std::ranges::find(begin + 1, inFile.end(), 100, &DxfItem::group));
+  const std::vector<DxfItem> cells = withoutMarkers(now.items), old = withoutMarkers(before.items);
+  std::vector<DxfItem> own = Restorer(index, true).restored(cells, old, stored);
+  own.insert(own.begin(), *begin);
+  replace(now, own);
+}
+
 void OriginalValues::restoreIn(std::span<BufferedObject> objects, const DwgIndex& index, const FileForm& form) {
   UnchangedDwg& unchanged = *UnchangedDwg::in(form);
-  const auto changed = changedOnes(objects, unchanged);
+  const DwgFile& file = unchanged.file();
+  const ChangedObjects changed = changedOnes(objects, unchanged);
   if (changed.empty()) return;
-  // Also what changed entities refer to, with its contents: classes derive some of their values from these.
-  const DwgFile& known = unchanged.file();
-  std::unordered_set<uint64_t> needed;
-  for (const auto& [handle, object] : changed) {
-    const DwgFrame frame = known.frameOf(known.find(handle));
-    needed.insert(handle);
-    if (known.typeOf(frame.type).isEntity) addReferences(needed, known, frame);
-  }
+  const std::unordered_set<uint64_t> references = referencesOf(changed, file);
   const auto isNeeded = [&](uint32_t entity) {
-    return needed.contains(known.handleOf(entity)) || needed.contains(known.ownerOf(entity));
+    const uint64_t handle = file.handleOf(entity);
+    return changed.contains(handle) || references.contains(handle) || references.contains(file.ownerOf(entity));
   };
-  OdDbDatabase drawing(false);
-  DwgInput input(known, isNeeded);
-  if (readDrawing(drawing, input, true).result) return;
-  prepareForOthers(drawing, form.version, true);
-  GroupBuffer groups;
-  writeObjects(drawing, groups, form);
-  const std::vector<BufferedObject> all = groups.objects();
-  FileForm newFile = form;
-  newFile.unchanged = nullptr;
-  const DwgIndex indexBefore(all, newFile);
-  std::unordered_map<uint64_t, const BufferedObject*> objectsBefore;
-  for (const BufferedObject& object : all) objectsBefore.emplace(object.handle, &object);
-
+  DwgInput input(file, isNeeded), again(file, isNeeded);
+  const ObjectsBefore before(input, form);
   const DxfText decoder(form.version, form.codePage);
-  DwgInput file(known, isNeeded);
-  for (file.readAllValues(); file.next();) {
-    const auto at = changed.find(headOf(file.type(), file.items()).handle);
-    const auto was = at == changed.end() ? objectsBefore.end() : objectsBefore.find(at->first);
-    if (was == objectsBefore.end() || at->second->type != was->second->type) continue;
-    const uint64_t handle = at->first;
+  for (again.readAllValues(); again.next();) {
+    const uint64_t handle = headOf(again.type(), again.items()).handle;
+    const auto at = changed.find(handle);
+    const BufferedObject* was = at == changed.end() ? nullptr : before.find(handle);
+    if (!was || at->second->type != was->type) continue;
     BufferedObject& now = *at->second;
-    const Items inFile = ownItems(file.items()), before = ownItems(was->second->items);
-    if (hasSameValues(now, *was->second, inFile, index) && hasSameBody(handle, index)) unchanged.keepValues(handle);
-    if (now.type != file.type()) continue;
-    keepTexts(file.items(), decoder);
-    replace(now, Restorer(index, false).restored(ownItems(now.items), before, inFile));
-
-    const BufferedObject *cells = index.addition(handle, contents), *old = indexBefore.addition(handle, contents);
-    const auto isContents = [](const DxfItem& item) { return item.group == 100 && textOf(item) == contentsInFile; };
-    const auto begin = std::ranges::find_if(inFile, isContents);
-    if (!cells || !old || begin == inFile.end()) continue;
-    const Items stored(begin + 1, std::ranges::find(begin + 1, inFile.end(), 100, &DxfItem::group));
-    std::vector<DxfItem> own =
-        Restorer(index, true).restored(withoutMarkers(cells->items), withoutMarkers(old->items), stored);
-    own.insert(own.begin(), *begin);
-    replace(objects[size_t(cells - objects.data())], own);
+    const Items inFile = ownItems(again.items());
+    if (hasSameValues(now, *was, inFile, index) && hasSameBody(handle, index)) unchanged.keepValues(handle);
+    if (now.type != again.type()) continue;
+    keepTexts(again.items(), decoder);
+    replace(now, Restorer(index, false).restored(ownItems(now.items), ownItems(was->items), inFile));
+    const BufferedObject *cells = index.addition(handle, contents), *old = before.contentsOf(handle);
+    if (cells && old) restoreCells(objects[size_t(cells - objects.data())], *old, inFile, index);
   }
 }

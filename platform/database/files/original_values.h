@@ -18,6 +18,8 @@ class OriginalValues {  // must outlive the objects
  private:
   void keepTexts(std::span<DxfItem> items, const DxfText& decoder);
   void replace(BufferedObject& object, const std::vector<DxfItem>& own);
+  void restoreCells(BufferedObject& now, const BufferedObject& before, std::span<const DxfItem> inFile,
+                    const DwgIndex& index);
   std::deque<std::vector<DxfItem>> items_;
   std::deque<std::string> texts_;
 };
