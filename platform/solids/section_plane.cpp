@@ -376,15 +376,13 @@ void OdDbSection::addCutPieces(const Cut& cut, const OdDbSectionSettings& settin
     // A 2D section is planar, so skip areas that are seen edge-on.
     const double turn = area->normal().dotProduct(viewingDirection());
     if (isFlat && std::abs(turn) < directionTolerance.equalVector()) continue;
-    OdDbRegion moved = *area;
-    OdGePlane plane;
-    area->getPlane(plane);
+    OdDbRegion shown = *area;
     if (isFlat) {
-      const double depth = (plane.pointOnPlane() - vertices_[0]).dotProduct(viewingDirection());
-      moved.transformBy(OdGeMatrix3d::translation(viewingDirection() * -depth));
+      const OdGePlane view(vertices_[0], viewingDirection());
+      shown.transformBy(OdGeMatrix3d::projection(view, view.normal()));
     }
-    addOutline(moved, vertices_, vertical_, edge.divisionLines, outline);
-    if (inside.isHatched) fill.append(patternOver(moved, inside));
+    addOutline(shown, vertices_, vertical_, edge.divisionLines, outline);
+    if (inside.isHatched) fill.append(patternOver(shown, inside));
   }
   for (const BodyCurve& end : cut.ends) outline.append(OdDbCurve::fromGeCurve(*end));
   addAll(std::move(outline), edge, pieces.boundary);
