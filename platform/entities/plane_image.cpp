@@ -10,7 +10,7 @@ PlaneImage imageOfPlane(const OdGeMatrix3d& matrix, const OdGeVector3d& normal) 
   image.normal = across / across.length();
   // Choose the side of the plane on which the thickness is positive; after a projection there is none.
   image.heightScale = height.dotProduct(image.normal);
-  if (image.heightScale < -1e-12 * height.length()) {
+  if (image.heightScale < -1e-12 * size) {
     image.normal.negate();
     image.heightScale = -image.heightScale;
     image.reversed = true;
