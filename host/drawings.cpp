@@ -331,6 +331,7 @@ static void showGrid(OdDbDatabase& drawing) {
 void newDrawing(bool isAskedFor, OdDb::UnitsValue unit) {
   auto drawing = std::make_unique<OdDbDatabase>();
   addStandardScales(*drawing);
+  drawing->setHeaderVar(L"MSLTSCALE", {RTSHORT, 1});
   if (const OdDb::UnitsValue usual = drawing->insunits(); unit != usual) {
     drawing->setInsunits(unit);
     if (unit == OdDb::kUnitsInches) drawing->setHeaderVar(L"LUNITS", {RTSHORT, kArchitectural});

@@ -308,6 +308,7 @@ std::span<const Row> allRows() {
       {L"ISOLINES"},
       {L"ISOONTOP"},
       {L"LIGHTINGUNITS"},
+      {L"MSLTSCALE", 0, kR12, kShort, L"0"},  // new drawings have 1
       {L"OBSCUREDCOLOR"},
       {L"OBSCUREDLTYPE"},
       {L"PELLIPSE"},

@@ -29,6 +29,10 @@ void OdGiContextForDbDatabase::setDatabase(OdDbDatabase* database) {
     return database->headerVar(name, value) ? value.real(usual) : usual;
   };
   lineTypeScale = number(L"LTSCALE", 1);
+  // MSLTSCALE 1: on the Model tab, dash lengths are those on paper, like the sizes of annotative objects.
+  double paperPerModel = 1;
+  const auto scale = database->tilemode() && number(L"MSLTSCALE", 0) ? modelScale(*database) : nullptr;
+  if (scale && scale->getScale(paperPerModel) == eOk) lineTypeScale /= paperPerModel;
   if (auto viewport = open<OdDbViewport>(viewport_)) {
     frozenThere_ = viewport->getFrozenLayerList();
     annotationScale_ = annotationScaleOf(*viewport);

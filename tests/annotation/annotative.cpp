@@ -481,6 +481,9 @@ TEST_F(EveryKind, ViewportsShowTheirOwnScale) {
     EXPECT_EQ(box(drawnExtents(*entity, &inModel)), at100[i]);
     EXPECT_EQ(box(drawnExtents(*entity, &inViewport)), at50[i]) << utf8(ids[i].objectClass()->name());
   }
+  EXPECT_EQ(inModel.lineTypeScale, 1);  // files without this setting keep the length of dashes
+  drawing.setHeaderVar(L"MSLTSCALE", {RTSHORT, 1});
+  EXPECT_DOUBLE_EQ(OdGiContextForDbDatabase(&drawing).lineTypeScale, 100);
 }
 
 TEST_F(EveryKind, MasksLieBelowTheirBlocksInAllViewports) {
