@@ -234,7 +234,7 @@ void EditedList::OnKeyDown(int key) {
     window()->revealItem(GetNextItem(-1, LVIS_FOCUSED), column);
     return MarkColumn(column);
   }
-  if (key == VK_SPACE && isChosenByKey_) return EditCell(GetNextItem(-1, LVIS_FOCUSED), clicked_);
+  if ((key == VK_SPACE || key == VK_F2) && isChosenByKey_) return EditCell(GetNextItem(-1, LVIS_FOCUSED), clicked_);
   // Space toggles the only check column.
   if (key == VK_SPACE && std::ranges::count_if(editors_, &Editor::isSwitch) == 1) {
     const auto only = std::ranges::find_if(editors_, &Editor::isSwitch);

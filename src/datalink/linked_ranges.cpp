@@ -160,10 +160,13 @@ static void moveCellsBeside(OdDbTable& table, const CellRange& list, const CellR
     if (former[i] >= 0) places[size_t(former[i])] = int(i);
   int end = rows, lost = 0;
   const auto isBeside = [&](int column) { return !list.has(list.top, column); };
+  // A formula has nothing left to compute without its row.
+  const auto isFormula = [](const TableContent& content) { return content.field.code.starts_with(L"%<\\AcExpr"); };
   for (int row = 0; row < count; ++row) {
     bool isFilled = false;
     for (int column = whole.left; column <= whole.right; ++column)
-      isFilled |= isBeside(column) && !table.isEmpty(list.top + row, column);
+      isFilled |= isBeside(column) && !table.isEmpty(list.top + row, column) &&
+                  !std::ranges::all_of(table.contents(list.top + row, column), isFormula);
     if (places[size_t(row)] >= 0 || !isFilled) continue;
     places[size_t(row)] = end++;
     ++lost;

@@ -258,7 +258,7 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
   }
   if (HostStatus status = adjustExplodedEntities(entity, parts); status != RTNORM) return status;
   if (isTable) explodeNamelessBlocks(parts);
-  const OdResBufList data = dataForOtherClass(entity.xData());
+  const OdResBufList data = dataForOtherClass(entity.OdDbObject::xData());  // without what its class derives
   OdDbObjectIdArray ids;
   for (auto& part : parts) {
     if (!data.empty()) part->setXData(data);

@@ -89,6 +89,7 @@ TEST_F(LinkedTables, KeepWhatIsBesideTheirRows) {
   fill({{L"Name", L"Price"}, {L"Cap", L"1"}, {L"Bolt", L"13"}, {L"Key", L"2"}, {L"Nut", L"4"}});
   updateAll();
   EXPECT_EQ(cells(), "Name,Price,,;Cap,1,,;Bolt,13,ordered,;Key,2,,;Nut,4,,8;,,,16;");
+  open<OdDbTable>(table, OdDb::kForWrite)->setField(3, 3, FieldText::fromNumbers(L"%<\\AcExpr (B4*2)>%", nullptr));
   fill({{L"Name", L"Price"}, {L"Nut", L"4"}});
   updateAll();
   EXPECT_EQ(cells(), "Name,Price,,;Nut,4,,8;,,ordered,;,,,16;");
