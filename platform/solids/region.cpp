@@ -113,6 +113,15 @@ bool commonPlane(const OdArray<OdGeCurve3dPtr>& edges, OdGePlane& plane) {
   return std::all_of(points.begin(), points.end(), [&](const auto& p) { return plane.distanceTo(p) <= slack; });
 }
 
+void reverseLoop(OdDbRegion::Loop& loop) {
+  std::ranges::reverse(loop);
+  for (OdDbRegion::Edge& edge : loop) {
+    OdGeCurve3dPtr turned = edge->copy();
+    turned->reverseParam();
+    edge = std::move(turned);
+  }
+}
+
 // Gives each loop the right direction, which other programs don't always do: loops inside an odd number of others are
 // holes.
 void directLoops(std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
@@ -143,12 +152,7 @@ void directLoops(std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
     bool isHole = false;
     tree.visit(boxes[i].box, [&](int j) { isHole ^= size_t(j) != i && isInside(i, size_t(j)); });
     if ((size < 0) == isHole) continue;
-    std::ranges::reverse(loops[i]);
-    for (OdDbRegion::Edge& edge : loops[i]) {
-      OdGeCurve3dPtr turned = edge->copy();
-      turned->reverseParam();
-      edge = std::move(turned);
-    }
+    reverseLoop(loops[i]);
   }
 }
 
@@ -445,6 +449,7 @@ OdResult OdDbRegion::subTransformBy(const OdGeMatrix3d& matrix) {
       moved.push_back(edge->transformed(matrix));
       if (!moved.back()) return eInvalidInput;
     }
+    if (image.reversed) reverseLoop(moved);  // outlines run counter-clockwise around the normal
   }
   assertWriteEnabled();
   plane_.set(matrix * plane_.pointOnPlane(), image.normal);
