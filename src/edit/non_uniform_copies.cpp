@@ -3,6 +3,7 @@
 #include "annotation/leader.h"
 #include "annotation/multileader.h"
 #include "blocks/block_reference.h"
+#include "entities/mline.h"
 #include "entities/mtext.h"
 #include "entities/non_uniform_copy.h"
 #include "entities/polyline.h"
@@ -79,9 +80,10 @@ struct Extensions {
   CopyWhole whole;
   CopyInParts inParts;
   CopyPolyline2d polyline2d;
-  const std::pair<OdRxClass*, OdRxObject*> places[6]{
+  const std::pair<OdRxClass*, OdRxObject*> places[7]{
       {OdDbEntity::desc(), &whole},   {OdDbPolyline::desc(), &inParts}, {OdDb2dPolyline::desc(), &polyline2d},
-      {OdDbLeader::desc(), &inParts}, {OdDbMLeader::desc(), &inParts},  {OdDbMText::desc(), &inParts}};
+      {OdDbLeader::desc(), &inParts}, {OdDbMLeader::desc(), &inParts},  {OdDbMText::desc(), &inParts},
+      {OdDbMline::desc(), &inParts}};
 };
 std::unique_ptr<Extensions> extensions;
 
