@@ -464,7 +464,7 @@ TEST(UnchangedRecords, SolidsKeepTheirDataWhenOthersChange) {
   {
     OdDbDatabase drawing;
     block = drawing.getModelSpaceId();
-    section = bodySection(section, {{uint64_t(block.handle()), "a preview"}}, [](uint64_t) { return false; });
+    section = bodySection({section, {}}, {{uint64_t(block.handle()), "a preview"}}, [](uint64_t) { return false; });
   }
   const std::string before = withSections(own, {{"AcDb:AcDsPrototype_1b", section}});
   std::ofstream(folder() + "/solids.dwg", std::ios::binary) << before;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 #include <initializer_list>
-#include <map>
 #include <optional>
 #include <set>
 
@@ -271,10 +270,13 @@ std::string BodySection::write() {
 
 }  // namespace
 
-std::string bodySection(std::string_view before, const StoredBodies& bodies,
+std::string bodySection(const BodiesOfFile& before, const StoredBodies& bodies,
                         const std::function<bool(uint64_t)>& isGone) {
-  BodySection section(before);
-  if (!section.isReadable()) section = {};
+  BodySection section(before.section);
+  if (!section.isReadable()) {
+    section = {};
+    for (const auto& [solid, body] : before.found) section.add(solid, body);
+  }
   bool isSame = !section.remove(isGone);
   const std::set<uint64_t> known = section.owners();
   for (const auto& [solid, body] : bodies) {
@@ -282,5 +284,5 @@ std::string bodySection(std::string_view before, const StoredBodies& bodies,
     section.add(solid, body);
     isSame = false;
   }
-  return isSame ? std::string(before) : section.write();
+  return isSame ? std::string(before.section) : section.write();
 }

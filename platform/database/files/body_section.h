@@ -3,12 +3,17 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <string>
 #include <utility>
 #include <vector>
 
 using StoredBodies = std::vector<std::pair<uint64_t, std::string>>;  // by the handle of the solid
-// `before`: the section of the file that is replaced. What it has stays, also in place of new data, unless `isGone` is
-// true for the object that it belongs to.
-std::string bodySection(std::string_view before, const StoredBodies& bodies,
+// What the replaced file has. `found`: the bodies, which are known even if the section is damaged.
+struct BodiesOfFile {
+  std::string_view section;
+  std::map<uint64_t, std::string_view> found;
+};
+// What the file has stays, also in place of new data, unless `isGone` is true for the object that it belongs to.
+std::string bodySection(const BodiesOfFile& before, const StoredBodies& bodies,
                         const std::function<bool(uint64_t)>& isGone);

@@ -156,7 +156,7 @@ std::string BitFile::bodies() const {
   std::erase_if(written, [&](const auto& body) {  // the objects themselves may contain them
     return unchanged->hasValues(body.first) && !file.bodies().contains(body.first);
   });
-  return bodySection(file.bodySection(), written, [&](uint64_t object) {
+  return bodySection({file.bodySection(), file.bodies()}, written, [&](uint64_t object) {
     return !unchanged->hasValues(object) && (!drawing_.hasDataApart(object) || drawing_.hasBody(object));
   });
 }

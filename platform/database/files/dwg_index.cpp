@@ -110,9 +110,7 @@ void DwgIndex::addEntity(const BufferedObject& object) {
   }
   contents.entities.push_back(object.handle);
   if (object.type == "VIEWPORT") contents.viewports.push_back(object.handle);
-  if (object.type == "INSERT" || object.type == "ACAD_TABLE")
-    contents_[object.reference(2, object.type == "INSERT" ? "" : "AcDbBlockReference")].references.push_back(
-        object.handle);
+  if (object.block) contents_[object.block].references.push_back(object.handle);
 }
 
 void DwgIndex::addSpecial(const BufferedObject& object) {

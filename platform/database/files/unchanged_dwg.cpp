@@ -140,9 +140,7 @@ bool UnchangedDwg::settle(std::span<const BufferedObject> objects, const DwgInde
     // What contains an object, or did, lists its contents. Blocks also list their references.
     if (i == none || owner != object.owner)
       for (uint64_t handle : {object.owner, owner, object.handle}) change(handle);
-    const bool isReference = object.type == "INSERT" || object.type == "ACAD_TABLE";
-    if (isReference && !has(object.handle))
-      change(object.reference(2, object.type == "INSERT" ? "" : "AcDbBlockReference"));
+    if (object.block && !has(object.handle)) change(object.block);
   }
   const auto isHeld = [&](const BufferedObject& object) { return index.rowOf(object) != nullptr; };
   if (UnchangedRecords::settle(objects, isHeld)) return true;
