@@ -196,11 +196,8 @@ class DrawingReader {
   std::set<OdDbObjectId> sheets_;             // layouts whose first viewport was read
   std::unordered_set<OdDbObjectId> defined_;  // table records and blocks that the file defines
   bool hasModel_ = false;                     // the file contains a model space block
-  struct {
-    std::string contents, mark;
-    DwgClassNames classes;
-    std::vector<uint64_t> changed;  // handles
-  } original_;                      // the file that a recovered drawing came from
+  OriginalFile original_;                     // of a recovered drawing
+  std::vector<uint64_t> changedSince_;        // handles
   UnownedObjects unowned_;
   bool isEmpty_ = true;
   int lost_ = 0;  // number of objects that can't be preserved in any form
@@ -220,15 +217,13 @@ OdResult DrawingReader::read() {
   }
   block_.close();
   const bool hasOriginal = !original_.contents.empty() && !in_.isBroken();
-  if (hasOriginal)
-    knownFile(database_).original =
-        std::make_shared<OriginalFile>(original_.contents, original_.mark, original_.classes);
+  if (hasOriginal) knownFile(database_).original = std::make_shared<OriginalFile>(std::move(original_));
   std::optional<FollowsFromFile> follows(std::in_place, database_);
   database_.addMissingContainers();
   follows.reset();
   const bool areAllNumbered = form_.isBits || hasOriginal;
   if (areAllNumbered || form_.isDxf)
-    database_.state().log.markAsInFile(areAllNumbered ? UINT64_MAX : firstNewHandle_, original_.changed);
+    database_.state().log.markAsInFile(areAllNumbered ? UINT64_MAX : firstNewHandle_, changedSince_);
   findOwners(database_, unowned_, leftOut_);
   findLayouts(database_, leftOut_);
   for (const Arrow& arrow : arrows_) {
@@ -451,7 +446,7 @@ void DrawingReader::originalFile() {
     if (isAt("KIND")) original_.mark = textOf(item);
     if (isAt("CLASSES")) original_.classes.emplace(textOf(item));
     if (isAt("PAGE") && item.kind == DxfItem::kBytes) original_.contents.append(item.text, item.length);
-    if (isAt("CHANGED") && item.kind == DxfItem::kHandle) original_.changed.push_back(uint64_t(item.integer));
+    if (isAt("CHANGED") && item.kind == DxfItem::kHandle) changedSince_.push_back(uint64_t(item.integer));
   }
 }
 

@@ -7,9 +7,9 @@
 
 std::unique_ptr<UnchangedDwg> UnchangedDwg::of(const OdDbDatabase& drawing, const FileForm& form) {
   const auto& original = drawing.state().file.original;
-  if (!original || original->mark() != markOfVersion(form.version)) return nullptr;
+  if (!original || original->mark != markOfVersion(form.version)) return nullptr;
   const_cast<OdDbDatabase&>(drawing).state().log.findAsInFile();
-  auto records = std::make_unique<UnchangedDwg>(drawing, original->contents());
+  auto records = std::make_unique<UnchangedDwg>(drawing, original);
   const bool isSamePage = form.version >= OdDb::k2007 || records->file_.codePage() == numberOfCodePage(form.codePage);
   return isSamePage ? std::move(records) : nullptr;
 }
@@ -18,8 +18,8 @@ UnchangedDwg* UnchangedDwg::in(const FileForm& form) {
   return form.isBits ? static_cast<UnchangedDwg*>(form.unchanged) : nullptr;
 }
 
-UnchangedDwg::UnchangedDwg(const OdDbDatabase& drawing, std::string file)
-    : UnchangedRecords(drawing), contents_(std::move(file)), file_(contents_) {
+UnchangedDwg::UnchangedDwg(const OdDbDatabase& drawing, std::shared_ptr<const OriginalFile> file)
+    : UnchangedRecords(drawing), original_(std::move(file)), file_(original_->contents) {
   findStates(file_.count());
   findEdges();
   findColumns();
@@ -88,8 +88,8 @@ void UnchangedDwg::readGroups(uint32_t object, const std::function<void(std::spa
 
 DwgSection UnchangedDwg::section(std::string_view name) const {
   SectionFacts facts;
-  const std::string data(file_.version() == OdDb::k2007 ? sectionOf2007(contents_, name, &facts)
-                                                        : sectionOf(contents_, name, &facts));
+  const std::string data(file_.version() == OdDb::k2007 ? sectionOf2007(original_->contents, name, &facts)
+                                                        : sectionOf(original_->contents, name, &facts));
   return {name, data, facts.plainPage, facts.hash};
 }
 

@@ -11,7 +11,7 @@ class UnchangedDwg final : public UnchangedRecords {
   // Null if the drawing comes from another kind of file.
   static std::unique_ptr<UnchangedDwg> of(const OdDbDatabase& drawing, const FileForm& form);
   static UnchangedDwg* in(const FileForm& form);  // null if none is replaced
-  UnchangedDwg(const OdDbDatabase& drawing, std::string file);
+  UnchangedDwg(const OdDbDatabase& drawing, std::shared_ptr<const OriginalFile> file);
 
   const DwgFile& file() const { return file_; }
   DwgSection section(std::string_view name) const;  // since version 2004; empty if the file lacks it
@@ -39,7 +39,7 @@ class UnchangedDwg final : public UnchangedRecords {
   template <class Visit>
   void forEachReference(const DwgFrame& frame, Visit&& visit) const;
 
-  const std::string contents_;
+  const std::shared_ptr<const OriginalFile> original_;
   const DwgFile file_;
   std::unordered_map<uint64_t, std::string> linkedAnew_;
   std::unordered_set<uint64_t> withOldValues_;

@@ -68,7 +68,7 @@ std::string UnchangedDxf::markOf(const FileForm& form) {
 
 std::unique_ptr<UnchangedDxf> UnchangedDxf::of(const OdDbDatabase& drawing, const FileForm& form) {
   const auto& original = drawing.state().file.original;
-  if (!original || original->mark() != markOf(form)) return nullptr;
+  if (!original || original->mark != markOf(form)) return nullptr;
   const_cast<OdDbDatabase&>(drawing).state().log.findAsInFile();
   return std::make_unique<UnchangedDxf>(drawing, form, original);
 }
@@ -80,7 +80,7 @@ UnchangedDxf* UnchangedDxf::in(const FileForm& form) {
 UnchangedDxf::UnchangedDxf(const OdDbDatabase& drawing, const FileForm& form, std::shared_ptr<const OriginalFile> file)
     : UnchangedRecords(drawing),
       original_(std::move(file)),
-      file_(original_->plain()),
+      file_(original_->contents),
       text_(form.version, form.codePage) {
   readRecords();
   findStates(records_.size());
