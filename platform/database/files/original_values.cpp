@@ -173,6 +173,10 @@ Items ownItems(Items items) {  // behind the references that all objects have, a
   return {std::ranges::find(items.begin(), end, 100, &DxfItem::group), end};
 }
 
+Items dataOf(Items items) {  // of applications
+  return {std::ranges::find_if(items, [](const DxfItem& item) { return item.group >= 1000; }), items.end()};
+}
+
 Items withoutHead(Items own) {  // without what all entities have
   const bool isEntity = !own.empty() && textOf(own.front()) == "AcDbEntity";
   return isEntity ? Items(std::ranges::find(own.begin() + 1, own.end(), 100, &DxfItem::group), own.end()) : own;
@@ -274,11 +278,10 @@ void OriginalValues::keepTexts(std::span<DxfItem> items, const DxfText& decoder)
   }
 }
 
-void OriginalValues::replace(BufferedObject& object, const std::vector<DxfItem>& own) {
-  const std::span<const DxfItem> old = ownItems(object.items), all = object.items;
-  std::vector<DxfItem>& items = items_.emplace_back(all.data(), old.data());
+void OriginalValues::replace(BufferedObject& object, Items own, Items data) {
+  std::vector<DxfItem>& items = items_.emplace_back(object.items.data(), ownItems(object.items).data());
   items.insert(items.end(), own.begin(), own.end());
-  items.insert(items.end(), old.data() + old.size(), all.data() + all.size());
+  items.insert(items.end(), data.begin(), data.end());
   object.items = items;
 }
 
@@ -291,7 +294,7 @@ void OriginalValues::restoreCells(BufferedObject& now, const BufferedObject& bef
   const std::vector<DxfItem> cells = withoutMarkers(now.items), old = withoutMarkers(before.items);
   std::vector<DxfItem> own = Restorer(index, true).restored(cells, old, stored);
   own.insert(own.begin(), *begin);
-  replace(now, own);
+  replace(now, own, {});
 }
 
 void OriginalValues::restoreIn(std::span<BufferedObject> objects, const DwgIndex& index, const FileForm& form) {
@@ -317,7 +320,9 @@ void OriginalValues::restoreIn(std::span<BufferedObject> objects, const DwgIndex
     if (hasSameValues(now, *was, inFile, index) && hasSameBody(handle, index)) unchanged.keepValues(handle);
     if (now.type != again.type()) continue;
     keepTexts(again.items(), decoder);
-    replace(now, Restorer(index, false).restored(ownItems(now.items), ownItems(was->items), inFile));
+    const bool hasSameData = std::ranges::equal(dataOf(now.items), dataOf(was->items), isSame);
+    replace(now, Restorer(index, false).restored(ownItems(now.items), ownItems(was->items), inFile),
+            dataOf(hasSameData ? again.items() : now.items));
     const BufferedObject *cells = index.addition(handle, contents), *old = before.contentsOf(handle);
     if (cells && old) restoreCells(objects[size_t(cells - objects.data())], *old, inFile, index);
   }

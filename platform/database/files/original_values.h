@@ -17,7 +17,7 @@ class OriginalValues {  // must outlive the objects
 
  private:
   void keepTexts(std::span<DxfItem> items, const DxfText& decoder);
-  void replace(BufferedObject& object, const std::vector<DxfItem>& own);
+  void replace(BufferedObject& object, std::span<const DxfItem> own, std::span<const DxfItem> data);
   void restoreCells(BufferedObject& now, const BufferedObject& before, std::span<const DxfItem> inFile,
                     const DwgIndex& index);
   std::deque<std::vector<DxfItem>> items_;
