@@ -20,7 +20,8 @@ FieldsOfCopied::FieldsOfCopied(const OdDbObjectIdArray& originals) : originals_(
   if (!originals.isEmpty()) drawing_.set(originals.first().database()->getModelSpaceId());
   for (size_t i = 0; i < originals_.size(); ++i) {
     const auto add = [&](int row, int column, const FieldText& field) {
-      if (!field.objects.empty()) places_.push_back({i, row, column, field});
+      const auto isCopied = [&](OdDbObjectId measured) { return originals_.contains(measured); };
+      if (!std::ranges::all_of(field.objects, isCopied)) places_.push_back({i, row, column, field});
     };
     const auto entity = open<OdDbEntity>(originals_[i]);
     const auto* table = castTo<OdDbTable>(entity.get());
