@@ -44,7 +44,7 @@ class DwgReader {
 
   void color(int group, int = 0);
   void dimensionColor(int group) { color(group); }
-  void newColor(int group, int = 0) { source.color(group, source.data); }
+  void newColor(int group, int = 0) { source.color(isWanted(group) ? group : 0, source.data); }
   void colorValue(int group, int = 0);
   void text(int group = 0);
   void longText(int group, int = 0) { text(group); }

@@ -220,6 +220,14 @@ void cellOfGrid(auto& f) {
   if (f.since(OdDb::k2007)) f.int32(92), f.inOrder(), f.constant(301, "CELL_VALUE"), value(f);
 }
 
+// What the table overrides for the lines of its title, header and data: colours and so on, each with its bit.
+void ownLinesOfTable(auto& f, auto field) {
+  constexpr int end = 1 << 18;
+  const int own = f.bit(onlyInDwg) ? f.int32(onlyInDwg) : 0;
+  for (int bit = 1; bit < end; bit *= 2)
+    if (own & bit) field();
+}
+
 // What the table overrides for its title, header and data, each with its bit.
 void ownLooksOfTable(auto& f) {
   const int own = f.isSet(93) ? f.int32(93) : 0;
@@ -239,7 +247,9 @@ void ownLooksOfTable(auto& f) {
   ofRows(0x4000, [&] { f.int16(170); });
   ofRows(0x20000, [&] { f.hardPointer(7); });
   ofRows(0x100000, [&] { f.real(140); });
-  for (int kind = 0; kind < 3; ++kind) f.bit();  // colours, lineweights and visibilities of lines
+  ownLinesOfTable(f, [&] { f.newColor(onlyInDwg); });
+  ownLinesOfTable(f, [&] { f.int16(onlyInDwg); });  // lineweights
+  ownLinesOfTable(f, [&] { f.int16(onlyInDwg); });  // whether they are visible
 }
 
 void grid(auto& f) {
