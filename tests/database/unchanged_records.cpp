@@ -62,19 +62,18 @@ void setReal(std::string& bytes, size_t at, double value) {
   for (size_t i = 0; i < 64; ++i) setBit(bytes, at + i, reinterpret_cast<const char*>(&value)[i / 8] & 0x80 >> i % 8);
 }
 
-void setSum(std::string& file, uint64_t object) {
-  const DwgFrame frame = frameOf(file, object);
+void setSum(std::string& objects, const DwgFrame& frame) {
   const size_t end = frame.end / 8;
-  const uint16_t sum = checkSum(std::string_view(file).substr(frame.begin, end - frame.begin));
-  file[end] = char(sum);
-  file[end + 1] = char(sum >> 8);
+  const uint16_t sum = checkSum(std::string_view(objects).substr(frame.begin, end - frame.begin));
+  objects[end] = char(sum);
+  objects[end + 1] = char(sum >> 8);
 }
 
 // The plot style is that of the block, and the lineweight has a number that this program doesn't know.
 void setLooks(std::string& file, uint64_t line) {
   setBit(file, frameOf(file, line).head + plotStyle, true);
   setBit(file, frameOf(file, line).head + lineWeight, false);
-  setSum(file, line);
+  setSum(file, frameOf(file, line));
 }
 
 std::string recordOf(const std::string& file, uint64_t handle) {
@@ -139,9 +138,8 @@ TEST(UnchangedRecords, KeepTheirValuesWhenWhatTheyReferToIsErased) {
 }
 
 // Where a number lies in the record of an object, in bits. 0 if it isn't there.
-size_t placeOf(double number, const std::string& file, uint64_t object) {
-  const DwgFrame frame = frameOf(file, object);
-  for (BitInput at(file, frame.head, frame.references); at.left() >= 64; at.skip(1))
+size_t placeOf(double number, const std::string& objects, const DwgFrame& frame) {
+  for (BitInput at(objects, frame.head, frame.references); at.left() >= 64; at.skip(1))
     if (BitInput(at).real() == number) return at.at();
   return 0;
 }
@@ -160,15 +158,16 @@ TEST(UnchangedRecords, ChangedObjectsKeepOtherValues) {
     ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/measured.dwg"), false, OdDb::k2000), eOk);
   }
   std::string file = read("measured.dwg");
-  setReal(file, placeOf(measured, file, handle), inUnits);
-  setSum(file, handle);
+  setReal(file, placeOf(measured, file, frameOf(file, handle)), inUnits);
+  setSum(file, frameOf(file, handle));
   std::ofstream(folder() + "/measured.dwg", std::ios::binary) << file;
 
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/measured.dwg")), eOk);
   const auto isInFile = [&](double number) {
     EXPECT_EQ(drawing.saveAs(fromUtf8(folder() + "/measured2.dwg"), false, OdDb::k2000), eOk);
-    return placeOf(number, read("measured2.dwg"), handle) > 0;
+    const std::string after = read("measured2.dwg");
+    return placeOf(number, after, frameOf(after, handle)) > 0;
   };
   const auto dimension = [&] { return open<OdDbAlignedDimension>(drawing.getOdDbObjectId(handle), OdDb::kForWrite); };
   dimension()->transformBy(OdGeMatrix3d::translation({0, 7.5, 0}));
@@ -387,6 +386,41 @@ std::string withSections(const std::string& file, std::vector<DwgSection> change
   const DwgFile known(file);
   return known.version() == OdDb::k2007 ? fileOfSections2007(sections, known.codePage())
                                         : fileOfSections(sections, known.version(), known.codePage());
+}
+
+// Another program has its own check sum in the first cell.
+TEST(UnchangedRecords, ChangedTablesKeepTheirOtherCells) {
+  constexpr double sum = 7777;
+  uint64_t handle = 0;
+  {
+    OdDbDatabase drawing;
+    auto table = std::make_unique<OdDbTable>();
+    table->setGrid({9, 9}, {60, 60});
+    table->makeBlock(drawing);
+    table->setTextString(0, 0, L"Parts");
+    table->setTextString(1, 0, L"12");
+    auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+    handle = uint64_t(space->appendOdDbEntity(std::move(table))->objectId().handle());
+    space = {};
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/cells.dwg"), false, OdDb::k2018), eOk);
+  }
+  const std::string file = read("cells.dwg");
+  const std::vector<std::string> values = valuesOf(file, handle);
+  const auto name = std::ranges::find(values, "300 ACAD_ROUNDTRIP_2008_CELL_CHECKSUM");
+  const auto own = std::find_if(name, values.end(), [](const auto& value) { return value.starts_with("140 "); });
+  ASSERT_NE(own, values.end());
+  std::string objects(sectionIn(file, "AcDb:AcDbObjects"));
+  setReal(objects, placeOf(std::stod(own->substr(4)), objects, frameOf(file, handle)), sum);
+  setSum(objects, frameOf(file, handle));
+  std::ofstream(folder() + "/cells.dwg", std::ios::binary) << withSections(file, {{"AcDb:AcDbObjects", objects}});
+
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/cells.dwg")), eOk);
+  open<OdDbTable>(drawing.getOdDbObjectId(handle), OdDb::kForWrite)->setTextString(1, 0, L"34");
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/cells2.dwg"), false, OdDb::k2018), eOk);
+  const std::vector<std::string> after = valuesOf(read("cells2.dwg"), handle);
+  EXPECT_TRUE(std::ranges::count(after, "140 " + std::to_string(sum)));
+  EXPECT_TRUE(std::ranges::count(after, "1 34"));
 }
 
 TEST(UnchangedRecords, MacrosAndFileDependenciesStay) {

@@ -116,7 +116,9 @@ class Restorer {
     bool isChanged = false;
     for (const auto& [group, all] : places) {
       const auto same = stored.find(group);
-      if (same == stored.end() && !std::ranges::all_of(all, [&](size_t i) { return isNothing(now[i]); })) return false;
+      const bool isLost =
+          same == stored.end() && !std::ranges::all_of(all, [&](size_t i) { return isNothing(now[i]); });
+      if (isLost && !isInOrder_) return false;
       if (same != stored.end() && inFile[same->second.front()].kind != now[all.front()].kind) return false;
       if (std::ranges::none_of(all, [&](size_t i) { return hasChanged(now, before, i); })) continue;
       isChanged = true;
