@@ -118,7 +118,8 @@ std::vector<Field> fieldsNow(const Typed& typed, size_t gripField, const std::op
     const bool isActive = typed.active() == part;
     return Field{typed.parts[part].empty() ? shown : typed.parts[part], isActive, isActive && typed.from != typed.to};
   };
-  const OdString length = kvdbRToS(offset.length()), angle = kvdbAngToS(offset.angle());
+  const OdString length = kvdbRToS(std::abs(rules.distance.value_or(offset.length())));
+  const OdString angle = kvdbAngToS(offset.angle());
   if (rules.gives != PointRules::kPoint) {
     if (isFirst) return wordField(typed);
     return {field(0, rules.gives == PointRules::kAngle ? angle : length)};

@@ -137,6 +137,7 @@ PointRules Drag::rules() const {
   rules.isLevel = controls & KvEdJig::kBaseElevation || wanted_ != Wanted::kPoint;
   rules.distances = wanted_ == Wanted::kPoint;
   if (wanted_ == Wanted::kDistance) rules.gives = PointRules::kDistance;
+  rules.distance = distance_;
   if (wanted_ == Wanted::kAngle) rules.gives = PointRules::kAngle;
   return rules;
 }
@@ -156,6 +157,7 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
   if (wanted == Wanted::kText && !first) return value;  // in addition to another value: returns the text typed for that
   wanted_ = wanted;
   base_.reset();
+  distance_.reset();
   if (baseWcs) base_.emplace() = kvdbWcs2Ucs(*baseWcs);
   value.base = base_ ? *base_ : session_.lastPoint;
   switch (event_) {
@@ -195,9 +197,9 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
   if (!(controls & KvEdJig::kAccept3dPoints)) {
     value.point.z = rules().isLevel ? value.base.z : realVariable(L"ELEVATION");
   }
-  const OdGeVector3d offset = value.point - value.base;
-  if (!value.typedNumber && wanted == Wanted::kDistance) value.number = offset.length();
-  if (!value.typedNumber && wanted == Wanted::kAngle) value.number = offset.convert2d().angle();
+  if (!value.typedNumber && wanted == Wanted::kDistance)
+    distance_ = value.number = jig_.pickedDistance(kvdbUcs2Wcs(value.base), kvdbUcs2Wcs(value.point));
+  if (!value.typedNumber && wanted == Wanted::kAngle) value.number = (value.point - value.base).convert2d().angle();
   if (wanted != Wanted::kDistance) return value;
   const wchar_t* reason =
       reasonAgainst(value.number, controls & KvEdJig::kNoZeroAccepted, controls & KvEdJig::kNoNegativeAccepted);

@@ -40,6 +40,10 @@ int KvEdJig::acquireDist(double& distance, const OdGePoint3d* base) {
 int KvEdJig::acquireDist(double& distance) { return acquireDist(distance, nullptr); }
 int KvEdJig::acquireDist(double& distance, const OdGePoint3d& base) { return acquireDist(distance, &base); }
 
+double KvEdJig::pickedDistance(const OdGePoint3d& base, const OdGePoint3d& pick) const {
+  return base.distanceTo(pick);
+}
+
 int KvEdJig::acquireDistEx(double& distance, const OdGePoint3d& base, OdGePoint3d& point, bool& picked) {
   return ask([&] {
     const Drag::Value value = drag_->acquire(Drag::Wanted::kDistance, &base);

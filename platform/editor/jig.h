@@ -71,6 +71,8 @@ class KvEdJig {
 
  protected:
   bool isMouseMoved() const;  // since the current prompt appeared
+  // What a point picked at a prompt for a distance gives, and dynamic input shows. WCS.
+  virtual double pickedDistance(const OdGePoint3d& base, const OdGePoint3d& pick) const;
   virtual int sampler() { return kCancel; }
   virtual bool update() { return true; }
   virtual OdDbEntity* entity() const { return nullptr; }

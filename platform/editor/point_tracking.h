@@ -18,6 +18,7 @@ struct PointRules {
   bool distances = true;  // a single number is a distance from the base toward the cursor
   bool dashed = false;    // dashed rubber band or window
   enum Gives { kPoint, kDistance, kAngle } gives = kPoint;
+  std::optional<double> distance;  // given by a click at the cursor, such as a height; default: distance from the base
 };
 
 // An alignment path: a line or an arc that the cursor follows. In UCS; heights are ignored.

@@ -54,9 +54,12 @@ int SizeDrag::sampler() {
   const int status = acquireDistEx(size_, base_, point_, picked);
   if (status != kNormal) return status;
   how_ = picked ? kPicked : kTyped;
-  if (picked && asked_ == kHeight) size_ = heightFromPick(base_, point_, up_);
   if (picked && isMouseMoved()) shownSize_ = size_;
   return status;
+}
+
+double SizeDrag::pickedDistance(const OdGePoint3d& base, const OdGePoint3d& pick) const {
+  return asked_ == kHeight ? heightFromPick(base, pick, up_) : KvEdJig::pickedDistance(base, pick);
 }
 
 bool SizeDrag::update() {

@@ -40,6 +40,7 @@ class SizeDrag final : public KvEdJig {
   enum How { kPicked, kTyped, kOffered };
   int ask(Asked asked, const OdString& prompt, const OdGePoint3d& base, double offered, bool mayBeZero = false);
   int sampler() override;
+  double pickedDistance(const OdGePoint3d& base, const OdGePoint3d& pick) const override;
   bool update() override;
   OdDbEntity* entity() const override { return shown_.get(); }
 

@@ -90,10 +90,10 @@ class CKvHelixJig final : public KvEdJig {
 
  private:
   int sampler() override {
-    if (stage_ == kAxis) return acquirePoint(point_, center_);
-    const int status = acquireDistEx(distance_, center_, point_, picked_);
-    if (status == kNormal && stage_ == kHeight && picked_) distance_ = heightFromPick(center_, point_);
-    return status;
+    return stage_ == kAxis ? acquirePoint(point_, center_) : acquireDistEx(distance_, center_, point_, picked_);
+  }
+  double pickedDistance(const OdGePoint3d& base, const OdGePoint3d& pick) const override {
+    return stage_ == kHeight ? heightFromPick(base, pick) : KvEdJig::pickedDistance(base, pick);
   }
   bool update() override {
     const double radius = asDiameter ? distance_ / 2 : distance_;

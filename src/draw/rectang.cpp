@@ -174,12 +174,12 @@ class HeightJig final : public CKvRectang {
     const OdGePoint3d end = rectangle_.first + rectangle_.x * rectangle_.a;
     if (int status = acquireDistEx(height, end, point, picked)) return status;
     // A typed height applies to the side of the cursor.
-    if (picked) {
-      height = (point - end).dotProduct(rectangle_.y);
-      isCursorBelow_ = height < -1e-9;
-    }
+    if (picked) isCursorBelow_ = height < -1e-9;
     rectangle_.b = !picked && isCursorBelow_ ? -height : height;
     return kNormal;
+  }
+  double pickedDistance(const OdGePoint3d& base, const OdGePoint3d& pick) const override {
+    return (pick - base).dotProduct(rectangle_.y);
   }
 
   bool isCursorBelow_ = false;
