@@ -1,11 +1,14 @@
 #include "../editor/command_line.h"
 #include "drag/corner_jig.h"
 #include "drag/preview_entity.h"
+#include "drag/size_drag.h"
 #include "drag/transform_jig.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/drag.h"
 #include "editor/dragged_picture.h"
+#include "editor/point_tracking.h"
+#include "editor/views.h"
 #include "entities/circle.h"
 #include "entities/line.h"
 #include "entities/picture.h"
@@ -131,4 +134,20 @@ TEST_F(DraggedObjects, CornerIsInTheUcs) {
   EXPECT_TRUE(corner == OdGePoint3d(4, 3, 0));
   EXPECT_EQ(getCornerByJig({1, 1, 0}, L"\nCorner: ", corner), RTCAN);
   EXPECT_TRUE(corner == OdGePoint3d(4, 3, 0));
+}
+
+// The cursor 10 behind the base, seen at a slope of 2, is 20 above it.
+TEST_F(DraggedObjects, HeightIsShownAsAClickGivesIt) {
+  ViewState view = currentView();
+  view.direction = {0, -1, 2};
+  setCurrentView(view);
+  std::optional<double> shown;
+  SizeDrag drag([&](const SizeDrag&) {
+    shown = session().question->rules().distance;
+    return nullptr;
+  });
+  document->input().click({0, 10, 0});
+  EXPECT_EQ(drag.askHeight(L"\nHeight: ", {}, 0), KvEdJig::kNormal);
+  EXPECT_NEAR(drag.size(), 20, 1e-9);
+  EXPECT_NEAR(shown.value_or(0), 20, 1e-9);
 }
