@@ -44,17 +44,16 @@ bool PictureDrag::askUnit(const OdString& now) {
 
 int PictureDrag::sampler() {
   if (stage_ == kPoint) return acquirePoint(point_);
-  double value = 0;
-  if (stage_ == kRotation) {
-    const int status = acquireAngle(value, point_);
-    if (status == kNormal) rotation_ = angleFromXAxis(value);
-    return status;
-  }
-  OdGePoint3d at;
-  bool isPicked = false;
-  const int status = acquireDistEx(value, point_, at, isPicked);
-  if (status == kNormal) scale_ = isPicked ? value / size_.x : value;  // a picked distance is the picture's width
+  if (stage_ == kScale) return acquireDist(scale_, point_);
+  double angle = 0;
+  const int status = acquireAngle(angle, point_);
+  if (status == kNormal) rotation_ = angleFromXAxis(angle);
   return status;
+}
+
+// The distance to a picked point is the picture's width.
+double PictureDrag::pickedDistance(const OdGePoint3d& base, const OdGePoint3d& pick) const {
+  return base.distanceTo(pick) / size_.x;
 }
 
 bool PictureDrag::update() {

@@ -29,6 +29,7 @@ class PictureDrag : public KvEdJig {
  private:
   int sampler() override;
   bool update() override;
+  double pickedDistance(const OdGePoint3d& base, const OdGePoint3d& pick) const override;
   OdDbEntity* entity() const override { return outline_.get(); }
 
   Stage stage_ = kPoint;
