@@ -188,9 +188,11 @@ Items withoutHead(Items own) {  // without what all entities have
 bool hasSameValues(const BufferedObject& now, const BufferedObject& before, Items inFile, const DwgIndex& index) {
   const bool isContainer = now.type == "BLOCK_RECORD" || now.type == "LAYOUT" || now.type.ends_with("TABLE") ||
                            now.type == "TABLESTYLE" || !index.contents(now.handle).entities.empty();
+  // The data of a text tell whether it is annotative, and thus where its columns are stored.
+  const bool isOtherText = now.type == "MTEXT" && !std::ranges::equal(dataOf(now.items), dataOf(before.items), isSame);
   const auto isKnown = [&](const DxfItem& item) { return isFromFile(item, index); };
   const Items values = withoutHead(ownItems(now.items));
-  return !isContainer && std::ranges::equal(values, withoutHead(ownItems(before.items)), isSame) &&
+  return !isContainer && !isOtherText && std::ranges::equal(values, withoutHead(ownItems(before.items)), isSame) &&
          std::ranges::all_of(values, isKnown) && std::ranges::all_of(withoutHead(inFile), isKnown);
 }
 
