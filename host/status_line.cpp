@@ -1,6 +1,7 @@
 #include "status_line.h"
 
 #include "annotation/annotative.h"
+#include "annotation/metric_scales.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/database.h"
@@ -154,10 +155,8 @@ void StatusLine::offerScales() {
   const KvAxDocLock lock;
   const ModelessOperation step(L"CANNOSCALE");
   OdDbAnnotationScale& scale = scales[size_t(chosen) - 1];
-  if (!scale.uniqueIdentifier()) {
-    addScales(*drawing, {scale});
-    scale = *getAnnotataiveScale(drawing, scale.getName());
-  }
+  if (!scale.uniqueIdentifier()) addScales(*drawing, {scale});
+  scale = *chosenScale(*drawing, scale.getName());
   double factor = 0;
   if (const auto viewport = open<OdDbViewport>(kvedGetCurViewportObjectId(), OdDb::kForWrite, kOpenOnLockedLayer);
       viewport && !viewport->isLocked() && !scale.getScale(factor))

@@ -7,6 +7,7 @@
 #include "annotation/feature_control_frame.h"
 #include "annotation/hatch.h"
 #include "annotation/leader.h"
+#include "annotation/metric_scales.h"
 #include "annotation/multileader.h"
 #include "annotation/scale_representations.h"
 #include "annotation/text_boxes.h"
@@ -605,6 +606,7 @@ OdString nameOfScale(const OdDbDatabase* database, double factor) {
 }
 
 OdDbAnnotationScale listedScale(OdDbDatabase& database, double factor) {
+  adaptMetricScales(database);
   if (const auto ofModel = modelScale(database); ofModel && isScale(*ofModel, factor)) return *ofModel;
   for (const OdDbAnnotationScale& scale : getDatabaseScaleList(&database))
     if (isScale(scale, factor)) return scale;

@@ -1,5 +1,5 @@
 // System variables that describe the current drawing.
-#include "annotation/annotative.h"
+#include "annotation/metric_scales.h"
 #include "core/at_start.h"
 #include "core/path.h"
 #include "core/profile.h"
@@ -48,7 +48,7 @@ OdResBuf annotationScaleName() {
 bool setAnnotationScale(const OdResBuf& name) {
   OdDbDatabase* drawing = workingDatabase();
   if (!drawing) return false;
-  const auto scale = getAnnotataiveScale(drawing, name.text());
+  const auto scale = chosenScale(*drawing, name.text());
   return scale && drawing->setCannoscale(scale.get()) == eOk;
 }
 

@@ -7,6 +7,7 @@
 #include "annotation/hatch.h"
 #include "annotation/leader.h"
 #include "annotation/linear_dimension.h"
+#include "annotation/metric_scales.h"
 #include "annotation/multileader.h"
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
@@ -130,7 +131,7 @@ const Rows<OdDbViewport> viewport{{L"AnnotationScale",
                                      return scale ? scale->getName() : OdString(L"1:1");
                                    },
                                    [](OdDbViewport& v, const OdString& name) {
-                                     const auto scale = getAnnotataiveScale(v.database(), name);
+                                     const auto scale = chosenScale(*v.database(), name);
                                      double factor = 0;
                                      if (!scale || scale->getScale(factor)) return eKeyNotFound;
                                      v.setAnnotationScale(scale.get());

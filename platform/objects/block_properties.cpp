@@ -1,5 +1,6 @@
 #include "annotation/annotative.h"
 #include "annotation/hatch.h"
+#include "annotation/metric_scales.h"
 #include "annotation/mpolygon.h"
 #include "blocks/associative_array.h"
 #include "blocks/attribute.h"
@@ -372,7 +373,7 @@ OdResult setScaleByName(View& viewport, const OdString& name) {
     return viewport.setStandardScale(OdDb::kScaleToFit);
   }
   if (name == translatedCaption(scaledFreely)) return viewport.setStandardScale(OdDb::kCustomScale);
-  const auto scale = getAnnotataiveScale(viewport.database(), name);
+  const auto scale = chosenScale(*viewport.database(), name);
   double factor = 0;
   if (!scale || scale->getScale(factor)) return eKeyNotFound;
   const OdResult result = viewport.setCustomScale(factor);

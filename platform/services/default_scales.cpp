@@ -1,11 +1,10 @@
 #include "services/default_scales.h"
 
-#include <set>
 #include <span>
 
 #include "annotation/annotative.h"
+#include "annotation/metric_scales.h"
 #include "annotation/multileader_style.h"
-#include "annotation/scale_representations.h"
 #include "core/path.h"
 #include "core/units.h"
 #include "core/value_format.h"
@@ -74,36 +73,6 @@ std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb:
     add(isOther ? OdString(name + L" " + unitName) : name, ratio);
   }
   return scales;
-}
-
-// Returns the scales that something is drawn or shown at.
-static std::set<OdDbObjectId> usedScales(const OdDbDatabase& drawing) {
-  std::set<OdDbObjectId> used;
-  for (OdDbObjectId id : objectsOfClass(drawing, OdDbAnnotScaleObjectContextData::desc()))
-    used.insert(open<OdDbAnnotScaleObjectContextData>(id)->scale());
-  for (OdDbObjectId id : objectsOfClass(drawing, OdDbViewport::desc()))
-    used.insert(annotationScaleOf(*open<OdDbViewport>(id)));
-  return used;
-}
-
-// Makes 1:100 mean 1:100 on paper. If something is drawn at one of these scales, its size shows what they mean, so they
-// stay.
-static void adaptScales(OdDbDatabase& drawing, double fullSizeBefore) {
-  const double fullSize = fullSizeFactor(drawing);
-  if (fullSize == fullSizeBefore) return;
-  std::vector<OdDbAnnotationScale> changed = getDatabaseScaleList(&drawing);
-  std::erase_if(changed, [&](OdDbAnnotationScale& scale) { return !scale.changeFullSize(fullSizeBefore, fullSize); });
-  const std::set<OdDbObjectId> used = usedScales(drawing);
-  if (std::ranges::any_of(changed, [&](const auto& scale) { return used.contains(scale.uniqueIdentifier()); })) return;
-  for (const OdDbAnnotationScale& scale : changed) {
-    const auto stored = open<OdDbScale>(scale.uniqueIdentifier(), OdDb::kForWrite);
-    stored->setPaperUnits(scale.getPaperUnits());
-    stored->setDrawingUnits(scale.getDrawingUnits());
-  }
-}
-
-void adaptMetricScales(OdDbDatabase& drawing) {
-  if (!isInFeet(drawing.insunits()) && layoutUnit(drawing) == OdDb::kUnitsMillimeters) adaptScales(drawing, 1);
 }
 
 void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& scales) {

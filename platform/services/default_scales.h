@@ -14,11 +14,6 @@ void setScalesOfNewDrawings(void (*add)(OdDbDatabase&));  // null: only 1:1
 void addStandardScales(OdDbDatabase& newDrawing);
 void addMissingScales(OdDbDatabase& drawing);  // for files from simple programs without a scale list
 
-// For files from programs whose 1:100 always means 100 drawing units on one layout unit: in a drawing in metres,
-// changes such scales so that they are right on paper. Files in inches stay as they are, as many were in fact drawn in
-// millimetres.
-void adaptMetricScales(OdDbDatabase& drawing);
-
 // Scales for a drawing in `unit` on paper in `paper` units, largest first; drawings in inches and feet also have
 // 1/4" = 1'-0". Names contain the unit if it isn't the drawing's: "1:50 m". Scales that the drawing's list lacks have
 // no identifier.

@@ -1,5 +1,6 @@
 #include "scales/object_scales.h"
 
+#include "annotation/metric_scales.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/translation.h"
@@ -63,7 +64,7 @@ void ObjectScales::change(OdDbObject& object) {
   if (!contexts || before.empty()) return;
   singleScaleCount += before.size() == 1;
   for (const OdString& name : addNames) {
-    if (const auto scale = getAnnotataiveScale(object.database(), name)) {
+    if (const auto scale = chosenScale(*object.database(), name)) {
       query<OdDbObjectContextInterface>(&object)->addContext(&object, *scale);
     }
   }

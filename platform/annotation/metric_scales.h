@@ -1,0 +1,16 @@
+// Scales of drawings whose unit differs from that of their layouts, such as metres and millimetres. In files from other
+// programs, 1:100 then often means 100 drawing units on one layout unit. Such a list stays as it is until the user
+// chooses one of its scales.
+#pragma once
+#include "database/styles/annotation_scale.h"
+
+class OdDbDatabase;
+
+// The scale that the user has chosen by name, right on paper; null if there is none. In a metric drawing this may change
+// the scales that nothing uses yet.
+std::unique_ptr<OdDbAnnotationScale> chosenScale(OdDbDatabase& drawing, const OdString& name);
+
+// Makes 1:100 mean 1:100 on paper, for scales that were right with `fullSizeBefore` layout units per drawing unit.
+void adaptScales(OdDbDatabase& drawing, double fullSizeBefore);
+// The same for metric drawings from files. Those in inches stay as they are, as many were in fact drawn in millimetres.
+void adaptMetricScales(OdDbDatabase& drawing);
