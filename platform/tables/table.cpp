@@ -281,6 +281,12 @@ OdResult OdDbTable::insertColumns(int at, int count, int like) {
   if (at < 0 || at > numColumns() || count < 1 || like < 0 || like >= numColumns()) return eInvalidInput;
   assertWriteEnabled();
   std::vector<CellRange> areas = takeMerged();
+  // The title above a single column had nothing to merge.
+  for (int row = 0; numColumns() == 1 && row < numRows(); ++row) {
+    const CellRange title{row, 0, row, 0};
+    const auto isPart = [&](const CellRange& area) { return area.meets(title); };
+    if (styleFormat(cellStyle(row, -1)).mergesRow && std::ranges::none_of(areas, isPart)) areas.push_back(title);
+  }
   for (CellRange& area : areas) {
     // A merged title stays as wide as the table.
     const bool isWholeRow = area.left == 0 && area.right == numColumns() - 1 &&
