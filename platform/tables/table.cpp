@@ -259,13 +259,16 @@ OdResult OdDbTable::insertRows(int at, int count, int like) {
   rowEnds_.clear();
   rowStyles_.insert(rowStyles_.begin() + at, size_t(count), style);
   moveReferences(true, at, count);
-  // A total directly below its cells includes rows inserted between them, as in workbooks.
+  // Rows inserted between cells and their total belong to the total, as in workbooks, and to all that count the same.
   const auto extend = [&](int&, int&, int& bottom, int&, bool isRange) {
     if (isRange && bottom == at - 1) bottom += count;
     return true;
   };
+  bool isAboveTotal = false;
   for (int column = 0; at + count < numRows() && column < numColumns(); ++column)
-    for (TableContent& content : cell(at + count, column).contents) content.field.moveCells({}, extend);
+    for (const TableContent& content : cell(at + count, column).contents)
+      isAboveTotal |= FieldText(content.field).moveCells({}, extend);
+  if (isAboveTotal) moveInAllFormulas(extend);
   // New rows within merged cells belong to them.
   const bool mergesRow = numColumns() > 1 && styleFormat(style).mergesRow;
   for (int i = at; mergesRow && i < at + count; ++i) {
