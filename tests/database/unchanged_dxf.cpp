@@ -90,6 +90,24 @@ TEST(UnchangedDxf, ChangesItsEncodingOnly) {
   EXPECT_NE(read("coded2.dxf").find(replaced(own, "Walls", "W\xE4nde")), std::string::npos);
 }
 
+// An angle that this program would write as 330.
+TEST(UnchangedDxf, ChangedObjectsKeepOtherValues) {
+  std::string file = plan;
+  const std::string at = lines("0 ENDSEC|0 SECTION|2 OBJECTS|");
+  file.insert(file.find(at), lines("0 ARC|5 60|330 1F|100 AcDbEntity|8 0|100 AcDbCircle|10 0|20 0|30 0|40 5|"
+                                   "100 AcDbArc|50 -30|51 45|"));
+  std::ofstream(folder() + "/arc.dxf", std::ios::binary) << file;
+  OdDbDatabase drawing(false), again(false);
+  ASSERT_EQ(readDrawingFile(drawing, path("arc.dxf")), eOk);
+  open<OdDbEntity>(drawing.getOdDbObjectId(0x60), OdDb::kForWrite)->transformBy(OdGeMatrix3d::translation({7, 0, 0}));
+  save(drawing, "moved.dxf");
+  EXPECT_NE(read("moved.dxf").find(" 50\r\n-30.0\r\n"), std::string::npos);
+  ASSERT_EQ(readDrawingFile(again, path("moved.dxf")), eOk);
+  OdGeExtents3d box;
+  open<OdDbEntity>(again.getOdDbObjectId(0x60))->getGeomExtents(box);
+  EXPECT_NEAR(box.maxPoint.x, 12, 1e-9);
+}
+
 // A recovery copy contains the file.
 TEST(UnchangedDxf, StaysAsItWasAfterRecovery) {
   std::ofstream(folder() + "/plan.dxf", std::ios::binary) << plan;

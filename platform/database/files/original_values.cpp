@@ -1,5 +1,7 @@
 #include "database/files/original_values.h"
 
+#include <charconv>
+
 #include "database/files/drawing_reader.h"
 #include "database/files/drawing_writer.h"
 #include "database/files/dwg_input.h"
@@ -53,16 +55,16 @@ PartsByMark byMark(Items items) {
   return parts;
 }
 
-// False for references to objects that are new or gone. A new one may have the same handle in both lists.
-bool isFromFile(const DxfItem& item, const DwgIndex& index) {
-  const auto handle = uint64_t(item.integer);
-  return item.kind != DxfItem::kHandle || !handle || (index.isHeld(handle) && index.unchanged()->isInFile(handle));
+// A new object may have the same handle in both lists.
+bool isKept(const DxfItem& item, const OriginalValues::IsFromFile& isFromFile) {
+  return item.kind != DxfItem::kHandle || !item.integer || isFromFile(uint64_t(item.integer));
 }
 
 class Restorer {
  public:
   // Whether the lists have the order of the file, which the numbers in them determine.
-  Restorer(const DwgIndex& index, bool isInOrder) : index_(index), isInOrder_(isInOrder) {}
+  Restorer(const OriginalValues::IsFromFile& isFromFile, bool isInOrder)
+      : isFromFile_(isFromFile), isInOrder_(isInOrder) {}
 
   std::vector<DxfItem> restored(Items now, Items before, Items inFile) const {
     const PartsByMark all = byMark(now), known = byMark(before), stored = byMark(inFile);
@@ -97,7 +99,7 @@ class Restorer {
   bool hasChanged(Items now, Items before, size_t i) const {
     // The number beside an exact colour is the nearest one.
     const bool isNumber = i + 1 < now.size() && now[i + 1].group == now[i].group + exactColorGroup;
-    return !isSame(now[i], before[i]) || !isFromFile(now[i], index_) || (isNumber && hasChanged(now, before, i + 1));
+    return !isSame(now[i], before[i]) || !isKept(now[i], isFromFile_) || (isNumber && hasChanged(now, before, i + 1));
   }
 
   // Adds the list of the file with the values that have changed since. False if it has others in their place, such as a
@@ -161,12 +163,12 @@ class Restorer {
       if (all.size() > 1 || item.kind == DxfItem::kInteger || item.kind == DxfItem::kText) continue;
       if (was == known.end() || was->second.size() > 1 || file == stored.end() || file->second.size() > 1) continue;
       const DxfItem& old = inFile[file->second.front()];
-      const bool isKnown = isFromFile(item, index_) && isFromFile(old, index_);
+      const bool isKnown = isKept(item, isFromFile_) && isKept(old, isFromFile_);
       if (isKnown && isSame(item, before[was->second.front()]) && isAlike(item, old)) item = old;
     }
   }
 
-  const DwgIndex& index_;
+  const OriginalValues::IsFromFile& isFromFile_;
   const bool isInOrder_;
 };
 
@@ -185,12 +187,13 @@ Items withoutHead(Items own) {  // without what all entities have
 }
 
 // Whether only what all entities have differs, or what refers to the object. Not for those that contain others.
-bool hasSameValues(const BufferedObject& now, const BufferedObject& before, Items inFile, const DwgIndex& index) {
+bool hasSameValues(const BufferedObject& now, const BufferedObject& before, Items inFile, const DwgIndex& index,
+                   const OriginalValues::IsFromFile& isFromFile) {
   const bool isContainer = now.type == "BLOCK_RECORD" || now.type == "LAYOUT" || now.type.ends_with("TABLE") ||
                            now.type == "TABLESTYLE" || !index.contents(now.handle).entities.empty();
   // The data of a text tell whether it is annotative, and thus where its columns are stored.
   const bool isOtherText = now.type == "MTEXT" && !std::ranges::equal(dataOf(now.items), dataOf(before.items), isSame);
-  const auto isKnown = [&](const DxfItem& item) { return isFromFile(item, index); };
+  const auto isKnown = [&](const DxfItem& item) { return isKept(item, isFromFile); };
   const Items values = withoutHead(ownItems(now.items));
   return !isContainer && !isOtherText && std::ranges::equal(values, withoutHead(ownItems(before.items)), isSame) &&
          std::ranges::all_of(values, isKnown) && std::ranges::all_of(withoutHead(inFile), isKnown);
@@ -270,13 +273,26 @@ class ObjectsBefore {
   std::optional<DwgIndex> index_;
 };
 
+std::string bytesOfHex(std::string_view digits) {
+  std::string bytes;
+  for (uint8_t byte = 0; digits.size() >= 2; digits.remove_prefix(2)) {
+    std::from_chars(digits.data(), digits.data() + 2, byte, 16);
+    bytes += char(byte);
+  }
+  return bytes;
+}
+
 }  // namespace
 
-void OriginalValues::keepTexts(std::span<DxfItem> items, const DxfText& decoder) {
+void OriginalValues::keepTexts(std::span<DxfItem> items, const DxfText& decoder, bool hasControls) {
   for (DxfItem& item : items) {
-    if (item.kind != DxfItem::kText && item.kind != DxfItem::kBytes) continue;
-    const bool isText = item.kind == DxfItem::kText;
-    const std::string& text = texts_.emplace_back(isText ? utf8(decoder.decode(textOf(item), false)) : textOf(item));
+    const bool isText = item.kind == DxfItem::kText, isHex = item.kind == DxfItem::kHex;
+    if (!isText && !isHex && item.kind != DxfItem::kBytes) continue;
+    const std::string_view inFile(item.text, item.length);
+    const std::string& text = texts_.emplace_back(isText  ? utf8(decoder.decode(inFile, hasControls))
+                                                  : isHex ? bytesOfHex(inFile)
+                                                          : std::string(inFile));
+    if (isHex) item.kind = DxfItem::kBytes;
     item.text = text.data();
     item.length = uint32_t(text.size());
   }
@@ -290,15 +306,22 @@ void OriginalValues::replace(BufferedObject& object, Items own, Items data) {
 }
 
 void OriginalValues::restoreCells(BufferedObject& now, const BufferedObject& before, Items inFile,
-                                  const DwgIndex& index) {
+                                  const IsFromFile& isFromFile) {
   const auto isContents = [](const DxfItem& item) { return item.group == 100 && textOf(item) == contentsInFile; };
   const auto begin = std::ranges::find_if(inFile, isContents);
   if (begin == inFile.end()) return;
   const Items stored(begin + 1, std::ranges::find(begin + 1, inFile.end(), 100, &DxfItem::group));
   const std::vector<DxfItem> cells = withoutMarkers(now.items), old = withoutMarkers(before.items);
-  std::vector<DxfItem> own = Restorer(index, true).restored(cells, old, stored);
+  std::vector<DxfItem> own = Restorer(isFromFile, true).restored(cells, old, stored);
   own.insert(own.begin(), *begin);
   replace(now, own, {});
+}
+
+void OriginalValues::restore(BufferedObject& now, const BufferedObject& before, std::span<const DxfItem> inFile,
+                             const IsFromFile& isFromFile) {
+  const bool hasSameData = std::ranges::equal(dataOf(now.items), dataOf(before.items), isSame);
+  replace(now, Restorer(isFromFile, false).restored(ownItems(now.items), ownItems(before.items), ownItems(inFile)),
+          dataOf(hasSameData ? inFile : now.items));
 }
 
 void OriginalValues::restoreIn(std::span<BufferedObject> objects, const DwgIndex& index, const FileForm& form) {
@@ -306,6 +329,7 @@ void OriginalValues::restoreIn(std::span<BufferedObject> objects, const DwgIndex
   const DwgFile& file = unchanged.file();
   const ChangedObjects changed = changedOnes(objects, unchanged);
   if (changed.empty()) return;
+  const IsFromFile isFromFile = [&](uint64_t handle) { return index.isHeld(handle) && unchanged.isInFile(handle); };
   const std::unordered_set<uint64_t> references = referencesOf(changed, file);
   const auto isNeeded = [&](uint32_t entity) {
     const uint64_t handle = file.handleOf(entity);
@@ -321,13 +345,11 @@ void OriginalValues::restoreIn(std::span<BufferedObject> objects, const DwgIndex
     if (!was || at->second->type != was->type) continue;
     BufferedObject& now = *at->second;
     const Items inFile = ownItems(again.items());
-    if (hasSameValues(now, *was, inFile, index) && hasSameBody(handle, index)) unchanged.keepValues(handle);
+    if (hasSameValues(now, *was, inFile, index, isFromFile) && hasSameBody(handle, index)) unchanged.keepValues(handle);
     if (now.type != again.type()) continue;
-    keepTexts(again.items(), decoder);
-    const bool hasSameData = std::ranges::equal(dataOf(now.items), dataOf(was->items), isSame);
-    replace(now, Restorer(index, false).restored(ownItems(now.items), ownItems(was->items), inFile),
-            dataOf(hasSameData ? again.items() : now.items));
+    keepTexts(again.items(), decoder, false);
+    restore(now, *was, again.items(), isFromFile);
     const BufferedObject *cells = index.addition(handle, contents), *old = before.contentsOf(handle);
-    if (cells && old) restoreCells(objects[size_t(cells - objects.data())], *old, inFile, index);
+    if (cells && old) restoreCells(objects[size_t(cells - objects.data())], *old, inFile, isFromFile);
   }
 }

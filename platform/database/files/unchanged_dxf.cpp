@@ -3,10 +3,12 @@
 #include <charconv>
 
 #include "database/drawing_state.h"
+#include "database/files/drawing_reader.h"
 #include "database/files/drawing_writer.h"
 #include "database/files/dxf_classes.h"
 #include "database/files/dxf_header.h"
 #include "database/files/original_file.h"
+#include "database/files/original_values.h"
 #include "database/named_tables.h"
 #include "database/summary_info.h"
 
@@ -147,6 +149,7 @@ void UnchangedDxf::addRecord(std::string_view section, std::string_view type, st
   Record record{head.handle, isPart(type) ? holder_ : head.owner, begin, end, type};
   if (type == "INSERT" || type == "POLYLINE") holder_ = head.handle;
   if (type == "DICTIONARY" && !root_) root_ = head.handle;
+  record.isInSpace = section == "ENTITIES";
   const DxfItem* place = type.starts_with("ACAD_PROXY_") ? itemOf(items, 91) : nullptr;
   record.isOdd = place && place->integer >= firstProxyClass + int64_t(classes_.size());  // the file lacks its class
   if (type == "MTEXT") addColumns(head.handle, items);
@@ -285,6 +288,81 @@ void UnchangedDxf::writeBodies(std::span<const BufferedObject* const> written, D
   out.word(0, "ENDSEC");
 }
 
+// The file without some of the entities in model space and the current layout, with their parts.
+std::string UnchangedDxf::fileWithout(const std::function<bool(uint64_t)>& isLeftOut) const {
+  std::vector<const Record*> leftOut;
+  for (const Record& record : records_)
+    if (record.isInSpace && isLeftOut(isPart(record.type) ? record.owner : record.handle)) leftOut.push_back(&record);
+  std::ranges::sort(leftOut, {}, &Record::begin);
+  std::string file;
+  size_t begin = 0;
+  for (const Record* record : leftOut) {
+    file += textBetween(begin, record->begin);
+    begin = record->end;
+  }
+  return file += textBetween(begin, file_.size());
+}
+
+// Whether only the class of the object determines what becomes of the groups.
+static bool canKeepValues(std::span<const DxfItem> items, const OriginalValues::IsFromFile& isFromFile) {
+  return std::ranges::none_of(items, [&](const DxfItem& item) {
+    const std::string_view text = textOf(item);
+    return item.group == 101 ||                                              // an embedded object repeats values
+           (item.group == 1000 && text.starts_with("ACAD_MTEXT_COLUMN")) ||  // a text that is one of several columns
+           text.find("\\U+005C") != text.npos ||                             // a code that stands for itself
+           (item.kind == DxfItem::kHandle && item.integer && !isFromFile(uint64_t(item.integer)));
+  });
+}
+
+// Reading may give an object another block or style, such as dimensions that share the block of their lines.
+static bool hasSameNames(const BufferedObject& before, std::span<const DxfItem> inFile) {
+  constexpr int names[] = {2, 3, 6, 7, 8};
+  return std::ranges::all_of(names, [&](int group) {
+    const DxfItem *now = itemOf(before.items, group), *file = itemOf(inFile, group);
+    return !now || !file || equalNoCase(fromUtf8(textOf(*now)), fromUtf8(textOf(*file)));
+  });
+}
+
+void UnchangedDxf::restoreValues(std::span<BufferedObject> objects, const FileForm& form,
+                                 OriginalValues& values) const {
+  std::unordered_map<uint64_t, BufferedObject*> changed;
+  std::unordered_set<uint64_t> needed, held;  // needed: entities with their parts
+  for (BufferedObject& object : objects) {
+    held.insert(object.handle);
+    if (!isInFile(object.handle) || has(object.handle) || isEdge(object.type)) continue;
+    // Representations at scales have to fit their entity. Proxies keep all groups, but may have another class now.
+    if (object.type.ends_with("CONTEXTDATA_CLASS") || object.type.starts_with("ACAD_PROXY_")) continue;
+    changed.emplace(object.handle, &object);
+    needed.insert(isPart(object.type) ? object.owner : object.handle);
+  }
+  if (changed.empty()) return;
+  OdDbDatabase drawing(false);
+  const std::string file = fileWithout([&](uint64_t entity) { return !needed.contains(entity); });
+  DxfInput input(file);
+  if (readDrawing(drawing, input, true).result) return;
+  prepareForOthers(drawing, form.version, false);
+  GroupBuffer groups;
+  FileForm newFile = form;
+  newFile.unchanged = nullptr;
+  writeObjects(drawing, groups, newFile);
+  const OriginalValues::IsFromFile isFromFile = [&](uint64_t handle) {
+    return held.contains(handle) && isInFile(handle);
+  };
+  for (const BufferedObject& before : groups.objects()) {
+    const auto now = changed.find(before.handle);
+    if (now == changed.end() || now->second->type != before.type) continue;
+    std::vector<DxfItem> inFile = itemsOf(find(before.handle));
+    if (!canKeepValues(inFile, isFromFile)) continue;
+    // What all entities have is known, except pictures, which a change makes wrong.
+    const auto isMarker = [](const DxfItem& item) { return item.group == 100; };
+    const auto first = std::ranges::find_if(inFile, isMarker);
+    if (first != inFile.end() && textOf(*first) == "AcDbEntity")
+      inFile.erase(first, std::find_if(first + 1, inFile.end(), isMarker));
+    values.keepTexts(inFile, text_, true);
+    if (hasSameNames(before, inFile)) values.restore(*now->second, before, inFile, isFromFile);
+  }
+}
+
 WrittenDrawing UnchangedDxf::write(const FileForm& form, bool withThumbnail, DxfOutput& out) {
   withThumbnail |= !sectionNamed("THUMBNAILIMAGE").empty();
   while (true) {
@@ -300,6 +378,8 @@ WrittenDrawing UnchangedDxf::write(const FileForm& form, bool withThumbnail, Dxf
       while (settle(objects)) continue;
     }
     if (startOver(objects)) continue;
+    OriginalValues values;
+    restoreValues(objects, form, values);
     writeAll(objects, out);
     return written;
   }

@@ -4,6 +4,7 @@
 #include "database/files/unchanged_records.h"
 
 class OriginalFile;
+class OriginalValues;
 struct FileForm;
 struct WrittenDrawing;
 
@@ -24,7 +25,8 @@ class UnchangedDxf final : public UnchangedRecords {
     uint64_t handle = 0, owner = 0;
     size_t begin = 0, end = 0;
     std::string_view type;
-    bool isOdd = false;  // the drawing gave the object another handle or name
+    bool isInSpace = false;  // an entity of the model, or of the current layout
+    bool isOdd = false;      // the drawing gave the object another handle or name
   };
   uint32_t find(uint64_t handle) const override;
   uint64_t handleOf(uint32_t object) const override { return records_[object].handle; }
@@ -43,6 +45,8 @@ class UnchangedDxf final : public UnchangedRecords {
   std::string_view textBetween(size_t begin, size_t end) const { return file_.substr(begin, end - begin); }
   void copy(std::string_view records, DxfOutput& out) const;
   std::string_view sectionNamed(std::string_view name) const;
+  std::string fileWithout(const std::function<bool(uint64_t)>& isLeftOut) const;
+  void restoreValues(std::span<BufferedObject> objects, const FileForm& form, OriginalValues& values) const;
   void writeAll(std::span<const BufferedObject> objects, DxfOutput& out) const;
   void writeOtherVariables(DxfOutput& out) const;
   void writeBodies(std::span<const BufferedObject* const> written, DxfOutput& out) const;
