@@ -136,6 +136,14 @@ std::unique_ptr<OdDbRegion> regionOfFace(const BodyParts& parts, int face) {
   return OdDbRegion::fromLoops(flat.plane, std::move(loops));
 }
 
+BodyShape facesOf(const OdDbRegion& region) {
+  OdGePlane plane;
+  if (region.getPlane(plane) != eOk) return nullptr;
+  std::vector<BodyShape> faces;
+  for (const auto& area : region.areas()) faces.push_back(modeller().face(plane, area));
+  return faces.size() == 1 ? faces[0] : modeller().sew(faces);
+}
+
 std::unique_ptr<OdDbEntity> BodyEntity::faceEntity(int face) const {
   const BodyParts& parts = modeller().parts(shape());
   std::unique_ptr<OdDbEntity> entity;

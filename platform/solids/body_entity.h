@@ -71,4 +71,5 @@ class BodyEntity : public OdDbEntity {
 };
 
 std::unique_ptr<OdDbRegion> regionOfFace(const BodyParts& parts, int face);  // the face must be planar
+BodyShape facesOf(const OdDbRegion& region);                                 // null if the region is empty
 OdResult resultOf(const BodyShape& made);                                    // eInvalidInput if nothing was made

@@ -16,10 +16,7 @@ namespace {
 BodyShape shapeOf(const OdDbEntity& entity) {
   if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) return body->shape();
   const auto* region = castTo<OdDbRegion>(&entity);
-  OdGePlane plane;
-  if (!region || region->getPlane(plane) != eOk) return nullptr;
-  const std::vector<std::vector<BodyCurve>> loops(region->loops().begin(), region->loops().end());
-  return modeller().face(plane, loops);
+  return region ? facesOf(*region) : nullptr;
 }
 
 // Appends the records of one body and adjusts its record numbers.

@@ -55,9 +55,7 @@ static bool collect(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::
   if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) {
     shape = body->shape();
   } else if (const auto* region = castTo<OdDbRegion>(&entity)) {
-    OdGePlane plane;
-    const std::vector<std::vector<BodyCurve>> loops(region->loops().begin(), region->loops().end());
-    if (region->getPlane(plane) == eOk) shape = modeller().face(plane, loops);
+    shape = facesOf(*region);
   } else if (const auto* mesh = castTo<OdDbSubDMesh>(&entity)) {
     shape = mesh->toBody(false);
   } else if (const auto* reference = castTo<OdDbBlockReference>(&entity)) {

@@ -458,9 +458,14 @@ OdResult OdDbRegion::subTransformBy(const OdGeMatrix3d& matrix) {
   return eOk;
 }
 
-OdResult OdDbRegion::subExplode(OdDbEntityArray& pieces) const {
+std::vector<std::vector<OdDbRegion::Loop>> OdDbRegion::areas() const {
+  if (loops_.size() == 1) return {loops_};
   const PlanarArea area = areaOf(loops_, plane_);
-  std::vector<std::vector<int>> parts;  // each has an outline and its holes
+  struct Part {
+    int outline;
+    std::vector<Loop> loops;
+  };
+  std::vector<Part> parts;
   OdArray<double> sizes;
   for (const auto& loop : area.loops) {
     double size = 0;
@@ -468,31 +473,36 @@ OdResult OdDbRegion::subExplode(OdDbEntityArray& pieces) const {
     sizes.append(size);
   }
   for (int i = 0; i < sizes.length(); ++i) {
-    if (sizes[i] > 0) parts.push_back({i});
+    if (sizes[i] > 0) parts.push_back({i, {loops_[i]}});
   }
   for (int i = 0; i < sizes.length(); ++i) {
     if (sizes[i] > 0) continue;
     const OdGePoint2d onHole = area.loops[i].first()->evalPoint(area.loops[i].first()->getInterval().lowerBound());
-    std::vector<int>* around = nullptr;  // the smallest outline that contains the hole
-    for (auto& part : parts) {
-      const bool holds = OdGeHatchBuilder::pointOnFace(onHole, area.loops[part[0]]) != OdGeLocation::outside;
-      if (holds && (!around || sizes[part[0]] < sizes[around->front()])) around = &part;
+    Part* around = nullptr;  // the smallest outline that contains the hole
+    for (Part& part : parts) {
+      const bool holds = OdGeHatchBuilder::pointOnFace(onHole, area.loops[part.outline]) != OdGeLocation::outside;
+      if (holds && (!around || sizes[part.outline] < sizes[around->outline])) around = &part;
     }
-    if (around) around->push_back(i);
+    if (around) around->loops.push_back(loops_[i]);
   }
+  std::vector<std::vector<Loop>> areas;
+  for (Part& part : parts) areas.push_back(std::move(part.loops));
+  return areas;
+}
+
+OdResult OdDbRegion::subExplode(OdDbEntityArray& pieces) const {
+  std::vector<std::vector<Loop>> parts = areas();
   const size_t before = pieces.size();
-  for (const auto& part : parts) {
+  for (std::vector<Loop>& part : parts) {
     if (parts.size() > 1) {
       auto region = std::make_unique<OdDbRegion>();
-      std::vector<Loop> loops;
-      for (int i : part) loops.push_back(loops_[i]);
-      region->setLoops(plane_, std::move(loops));
+      region->setLoops(plane_, std::move(part));
       region->setPropertiesFrom(this);
       pieces.append(std::move(region));
       continue;
     }
-    for (int i : part) {
-      for (const Edge& edge : loops_[i]) {
+    for (const Loop& loop : part) {
+      for (const Edge& edge : loop) {
         auto curve = OdDbCurve::fromGeCurve(*edge, plane_.normal());
         if (!curve) continue;
         curve->setPropertiesFrom(this);

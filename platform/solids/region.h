@@ -27,7 +27,8 @@ class OdDbRegion : public OdDbEntity {
 
   bool isNull() const { return loops_.empty(); }  // has no area
   const std::vector<Loop>& loops() const { return loops_; }
-  OdResult getPlane(OdGePlane& plane) const;  // fails for an empty region
+  std::vector<std::vector<Loop>> areas() const;  // the loops of each separate area: its outline, then its holes
+  OdResult getPlane(OdGePlane& plane) const;     // fails for an empty region
   OdGeVector3d normal() const override { return plane_.normal(); }
 
   OdResult getArea(double& area) const;

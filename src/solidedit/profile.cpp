@@ -152,7 +152,7 @@ bool profileOf(const OdDbEntity& entity, BodyProfile& profile, bool takesSpaceCu
   }
   OdGePlane plane;
   if (region->getPlane(plane) != eOk) return false;
-  profile.shape = modeller().face(plane, region->loops());
+  profile.shape = facesOf(*region);
   profile.isClosed = true;
   profile.plane = plane;
   if (entity.getPlane(plane, planarity) == eOk && plane.normal().dotProduct(profile.plane.normal()) < 0) {
