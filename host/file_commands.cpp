@@ -313,7 +313,7 @@ static bool saveAgain(KvApDocument* document) {
 OdString saveDuringCommand() {
   KvApDocument* document = current();
   if (needsFileName(document))
-    return Text{0, L"The drawing has no file name yet. Finish the command first, then choose one."};
+    return Text{0, L"Finish the command first, then choose where to save the drawing."};
   const SavePlan plan = planForOwnFile(document);
   if (!plan.warning.empty()) return {};
   SaveResult result;

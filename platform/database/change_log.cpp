@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <map>
+#include <set>
 #include <typeinfo>
 #include <unordered_set>
 
@@ -122,6 +124,23 @@ std::vector<OdDbStub*> ChangeLog::changedInStep() const {
     if (!other || dynamic_cast<const HandOver*>(other->get())) changed.push_back(entries_[i].slot);
   }
   return changed;
+}
+
+size_t ChangeLog::sumOfChangesSince(uint64_t place, bool (*counts)(const OdDbObject*)) const {
+  std::map<uint64_t, const OdDbStub*> changed;
+  std::set<uint64_t> made;
+  const size_t begin = countTo(place);
+  for (size_t i = begin; i < entries_.size(); ++i) {
+    const Entry& entry = entries_[i];
+    if (entry.slot && counts(entry.slot->object)) changed.emplace(entry.slot->handle, entry.slot);
+    if (entry.isAppended()) made.insert(entry.slot->handle);
+  }
+  size_t sum = begin ? entries_[begin - 1].number : dropped_;  // another one if earlier changes were undone
+  for (const auto& [handle, slot] : changed) {
+    const bool isThere = slot->object && !slot->isErased();
+    if (isThere || !made.contains(handle)) sum = sum * 31 + (handle ^ (isThere ? sumOf(*slot->object) : 0));
+  }
+  return sum;
 }
 
 void ChangeLog::retire(OdDbStub* slot, std::unique_ptr<OdDbObject> object) {

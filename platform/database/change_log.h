@@ -51,6 +51,8 @@ class ChangeLog {
   const OdDbObject* beforeStep(const OdDbStub* slot);
   // Since that point, including new, erased and restored objects; may contain duplicates.
   std::vector<OdDbStub*> changedInStep() const;
+  // See undoable_state.h.
+  size_t sumOfChangesSince(uint64_t place, bool (*counts)(const OdDbObject*)) const;
   // Handles only increase, so every object with a higher one was created in the current step.
   bool isOfThisStep(const OdDbStub* slot) const {
     return !firstHandles_.empty() && slot->handle >= firstHandles_.back();

@@ -9,6 +9,9 @@ void addUndoEntry(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
 }
 
 uint64_t undoPosition(const OdDbDatabase& drawing) { return drawing.state().log.place(); }
+size_t sumOfChangesSince(const OdDbDatabase& drawing, uint64_t position, bool (*counts)(const OdDbObject*)) {
+  return drawing.state().log.sumOfChangesSince(position, counts);
+}
 void markConsistent(OdDbDatabase& drawing) { drawing.state().log.markConsistent(); }
 void revertToConsistent(OdDbDatabase& drawing) { drawing.state().log.revertToConsistent(); }
 void revertIncomplete(OdDbDatabase& drawing, uint64_t from) { drawing.state().log.revertIncomplete(from); }
