@@ -6,8 +6,8 @@
 
 class OdDbDatabase;
 
-// The scale that the user has chosen by name, right on paper; null if there is none. In a metric drawing this may change
-// the scales that nothing uses yet.
+// The scale that the user has chosen by name, right on paper; null if there is none. In a metric drawing this may
+// change the scales that nothing uses yet.
 std::unique_ptr<OdDbAnnotationScale> chosenScale(OdDbDatabase& drawing, const OdString& name);
 
 // Makes 1:100 mean 1:100 on paper, for scales that were right with `fullSizeBefore` layout units per drawing unit.
