@@ -108,6 +108,16 @@ TEST(UnchangedDxf, ChangedObjectsKeepOtherValues) {
   EXPECT_NEAR(box.maxPoint.x, 12, 1e-9);
 }
 
+TEST(UnchangedDxf, BinaryFilesBecomeText) {
+  std::ofstream(folder() + "/plan.dxf", std::ios::binary) << plan;
+  OdDbDatabase drawing(false), binary(false);
+  ASSERT_EQ(readDrawingFile(drawing, path("plan.dxf")), eOk);
+  ASSERT_EQ(drawing.dxfOut(path("binary.dxf"), -1, OdDb::k2018), eOk);
+  ASSERT_EQ(readDrawingFile(binary, path("binary.dxf")), eOk);
+  save(binary, "text.dxf");
+  EXPECT_NE(read("text.dxf").find("100\r\nOfficeObject\r\n 90\r\n7\r\n"), std::string::npos);
+}
+
 // A recovery copy contains the file.
 TEST(UnchangedDxf, StaysAsItWasAfterRecovery) {
   std::ofstream(folder() + "/plan.dxf", std::ios::binary) << plan;

@@ -125,12 +125,14 @@ OdResult readDxf(OdDbDatabase& drawing, const OdString& path, std::string_view d
   const int told = versionToldBy(data);
   const OdDb::DwgVersion version = told ? OdDb::DwgVersion(told) : read.version;
   drawing.setOriginalFile(path, version);
-  if (!input.isBroken() && !input.isBinary()) {
-    const OdString page = pageOf(drawing);
-    const bool isSamePage = version >= OdDb::k2007 || equalNoCase(read.codePage, page) || input.isAscii();
-    std::string contents = isSamePage ? std::string(data) : encodedIn(page, data, read.codePage);
-    const std::string mark = UnchangedDxf::markOf({version, true, page});
-    knownFile(drawing).original = std::make_shared<OriginalFile>(std::move(contents), mark, DwgClassNames());
+  if (!input.isBroken()) {
+    const FileForm form{version, true, pageOf(drawing)};
+    const bool isSamePage = version >= OdDb::k2007 || equalNoCase(read.codePage, form.codePage) || input.isAscii();
+    std::string contents = input.isBinary() ? UnchangedDxf::textOfBinary(data, form, read.codePage)
+                           : isSamePage     ? std::string(data)
+                                            : encodedIn(form.codePage, data, read.codePage);
+    knownFile(drawing).original =
+        std::make_shared<OriginalFile>(std::move(contents), UnchangedDxf::markOf(form), DwgClassNames());
   }
   return eOk;
 }

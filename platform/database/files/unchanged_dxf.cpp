@@ -68,6 +68,17 @@ std::string UnchangedDxf::markOf(const FileForm& form) {
   return form.version < OdDb::k2007 ? version + " " + utf8(form.codePage) : version;
 }
 
+std::string UnchangedDxf::textOfBinary(std::string_view file, const FileForm& form, const OdString& page) {
+  const DxfText texts(form.version, page);
+  DxfOutput out(form.version, 16, form.codePage);
+  for (DxfInput in(file); in.next();) {
+    out.word(0, in.type());
+    for (const DxfItem& item : in.items()) writeItem(item, texts.decode(textOf(item)), out);
+    if (in.type() == "EOF") break;
+  }
+  return std::move(out.data());
+}
+
 std::unique_ptr<UnchangedDxf> UnchangedDxf::of(const OdDbDatabase& drawing, const FileForm& form) {
   const auto& original = drawing.state().file.original;
   if (!original || original->mark != markOf(form)) return nullptr;
@@ -227,8 +238,15 @@ bool UnchangedDxf::settle(std::span<const BufferedObject> objects) {
     changeBlock(object.owner);
     if (!isAmong(typeOf(object.owner), {"BLOCK_RECORD", "TABLE"})) change(object.owner);  // it lists its contents
   }
-  for (const Record& record : records_)
+  constexpr int inLayout = 67;
+  const uint64_t layout = uint64_t(drawing_.getPaperSpaceId().handle());
+  for (uint32_t i = 0; i < records_.size(); ++i) {
+    const Record& record = records_[i];
     if (!has(record.handle)) changeBlock(record.owner);
+    // The entities of another layout, which is the current one now, may lack the mark.
+    const bool hasMoved = layout && record.owner == layout && !record.isInSpace && !isEdge(record.type);
+    if (hasMoved && !itemOf(itemsOf(i), inLayout)) change(record.handle);
+  }
   return UnchangedRecords::settle(objects, [](const BufferedObject&) { return true; });
 }
 

@@ -14,6 +14,8 @@ class UnchangedDxf final : public UnchangedRecords {
   static std::unique_ptr<UnchangedDxf> of(const OdDbDatabase& drawing, const FileForm& form);
   static UnchangedDxf* in(const FileForm& form);    // null if none is replaced
   static std::string markOf(const FileForm& form);  // see OriginalFile::mark
+  // The same file as text, since saving writes no binary ones. `page`: the encoding of its texts.
+  static std::string textOfBinary(std::string_view file, const FileForm& form, const OdString& page);
   UnchangedDxf(const OdDbDatabase& drawing, const FileForm& form, std::shared_ptr<const OriginalFile> file);
 
   // Proxies refer to classes by their place in the list, so those of the file come first.
