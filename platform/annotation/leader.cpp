@@ -177,7 +177,7 @@ void OdDbLeader::completeLinks(OdDbDatabase* database) {
   }
 }
 
-// After both were mirrored: the readable text hangs from the end of the leader as before, and grows away from it.
+// After both were mirrored or scaled: the text hangs from the end of the leader as before, and grows away from it.
 void OdDbLeader::hangText() {
   const OdGePoint3d end = lastVertex();
   if (evaluateLeader()) return;
@@ -200,7 +200,7 @@ void OdDbLeader::followUp() {
     annotation.close();
     const bool isMovedAlone = !std::exchange(hasToFollow_, false);
     const OdGePoint3d end = lastVertex();
-    if (std::exchange(isMirrored_, false) && !isMovedAlone) hangText();
+    if (std::exchange(hasToHangText_, false) && !isMovedAlone) hangText();
     if (evaluateLeader() || !isMovedAlone) return;
     const OdGeVector3d moved = end - lastVertex();  // the user has moved it, so it stays there
     offset_ += moved;
@@ -340,24 +340,34 @@ OdResult OdDbLeader::moveGripPointsAt(const OdArray<int>& indices, const OdGeVec
   return eOk;
 }
 
+void OdDbLeader::scaleOffset(double factor) {
+  offset_ *= factor;
+  if (annotation_.objectClass() != OdDbMText::desc()) return;
+  const double more = std::abs(dimgap()) * scale() * (factor - 1);  // the gap from the style isn't scaled
+  offset_ += horizontal_ * (hookIsCodirectional_ ? -more : more);
+  if (dimtad() != 0) offset_ -= normal_.crossProduct(horizontal_) * more;
+}
+
+void OdDbLeader::textResized(double factor) {
+  assertWriteEnabled();
+  scaleOffset(factor);
+  hasToHangText_ = true;
+}
+
 OdResult OdDbLeader::subTransformBy(const OdGeMatrix3d& matrix) {
   const PlaneImage image = imageOfWrittenPlane(matrix, normal_);
   if (image.isDegenerate()) return eCannotScaleNonUniformly;
-  if (image.reversed) isMirrored_ = !isMirrored_;
+  if (image.reversed) hasToHangText_ = !hasToHangText_;
   for (OdGePoint3d& vertex : vertices_) vertex.transformBy(matrix);
   const OdGeVector3d now = (matrix * horizontal_).normal();
   // Mirrored text keeps its reading direction.
   const bool isTurned = image.reversed && now.dotProduct(horizontal_) < 0;
   if (isTurned) hookIsCodirectional_ = !hookIsCodirectional_;
-  offset_ = offsetAlong(now, image.normal.crossProduct(isTurned ? -now : now)) * image.scale;
+  offset_ = offsetAlong(now, image.normal.crossProduct(isTurned ? -now : now));
   blockOffset_.transformBy(matrix);
   horizontal_ = isTurned ? -now : now;
   normal_ = image.normal;
-  if (annotation_.objectClass() == OdDbMText::desc()) {  // the text is scaled, but the gap from the style isn't
-    const double more = std::abs(dimgap()) * scale() * (image.scale - 1);
-    offset_ += horizontal_ * (hookIsCodirectional_ ? -more : more);
-    if (dimtad() != 0) offset_ -= normal_.crossProduct(horizontal_) * more;
-  }
+  scaleOffset(image.scale);
   if (annotation_ && objectId()) followUpLater(objectId());
   return eOk;
 }

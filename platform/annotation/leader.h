@@ -31,6 +31,7 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   OdGeVector3d annotationOffset() const { return offset_; }
   OdResult setAnnotationOffset(const OdGeVector3d& offset) { return change(offset_, offset); }
   OdResult evaluateLeader();  // moves the last vertex to the annotation
+  void textResized(double factor);  // to be called after a change of size that leaves the leader alone
 
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;  // the line without the arrowhead
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
@@ -79,6 +80,7 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   double scale() const { return dimscale() > 0 ? dimscale() : 1; }
   double arrowSize() const { return hasArrow_ ? dimasz() * scale() : 0; }
   void hangText();
+  void scaleOffset(double factor);
   OdGeVector3d offsetAlong(const OdGeVector3d& x, const OdGeVector3d& y) const;
   OdGePoint3dArray fullPath() const;  // the vertices, plus the hook line and the line under the text
   OdDbEntityArray parts() const;
@@ -93,6 +95,6 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   double textHeight_ = 0, textWidth_ = 0;
   int byBlockColor_ = 7;
   bool isBeingRead_ = false;
-  bool isMirrored_ = false;  // since the last update
+  bool hasToHangText_ = false;
   bool hasToFollow_ = false;
 };

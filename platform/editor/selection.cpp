@@ -1,6 +1,7 @@
 #include "editor/selection.h"
 
 #include "annotation/dimension_overrides.h"
+#include "annotation/leader.h"
 #include "blocks/block_reference.h"
 #include "blocks/transform_or_replace.h"
 #include "core/result_text.h"
@@ -476,8 +477,10 @@ static void keepPaperSizes(const OdDbObjectIdArray& ids, const OdGeMatrix3d& mat
   const double scale = matrix.scale();
   for (OdDbObjectId id : std::abs(scale - 1) > 1e-9 ? ids : OdDbObjectIdArray()) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
-    if (getObjectAnnotative(entity.get()) && !dynamic_cast<DimensionStyleUser*>(entity.get()))
-      entity->resizeAnnotation(1 / scale);
+    if (!getObjectAnnotative(entity.get())) continue;
+    auto* leader = castTo<OdDbLeader>(entity.get());
+    if (leader && getObjectIdAnnotative(leader->annotationObjId())) leader->textResized(1 / scale);
+    if (!dynamic_cast<DimensionStyleUser*>(entity.get())) entity->resizeAnnotation(1 / scale);
   }
 }
 
