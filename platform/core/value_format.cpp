@@ -158,24 +158,32 @@ OdString ValueFormat::format() const {
   return out;
 }
 
+int ValueFormat::shownLinearUnits() const {
+  return linearUnits == drawingLinearUnits ? shortVariable(L"LUNITS") : linearUnits;
+}
+
+bool ValueFormat::isInFeet() const {
+  const int unit = shownLinearUnits();
+  return unit == kEngineering || unit == kArchitectural;
+}
+
 OdString ValueFormat::distance(double value) const {
   constexpr double longest = 1e11;
   const bool isDrawings = linearUnits == drawingLinearUnits;
   NumberStyle style =
       linearUnits == 0 ? linearStyle(kDecimal, 6)
-                       : linearStyle(isDrawings ? shortVariable(L"LUNITS") : linearUnits, isDrawings ? -1 : precision);
+                       : linearStyle(shownLinearUnits(), isDrawings ? -1 : precision);
   if (std::abs(value) > longest && linearUnits) style.unit = kScientific;
   style.dimzin = dimzinOf(zeros);
   return ::distanceText(value, style);
 }
 
 OdString ValueFormat::withSigns(OdString text, bool isGrouped) const {
-  const int unit = linearUnits == drawingLinearUnits ? shortVariable(L"LUNITS") : linearUnits;
   const size_t point = text.find(L'.');
   if (isGrouped && !thousandsSign.empty() && text.find(L'E') == text.npos) {
-    const size_t end = unit == kFractional                              ? text.find(L' ')
-                       : unit == kEngineering || unit == kArchitectural ? text.find(L'\'')
-                                                                        : point;
+    const size_t end = isInFeet()                          ? text.find(L'\'')
+                       : shownLinearUnits() == kFractional ? text.find(L' ')
+                                                           : point;
     const size_t before = text.size();
     text = grouped(text, std::min(end, before), thousandsSign);
     if (!decimalSign.empty() && point != text.npos) text.replace(point + text.size() - before, 1, decimalSign);

@@ -27,6 +27,7 @@ struct ValueFormat {
   OdString text(const OdGePoint3d& value) const;
   OdString angleText(double radians) const;
   OdString dateText(OdDbDate date) const;
+  bool isInFeet() const;  // feet and inches
 
   int linearUnits = 0, angleUnits = -1, precision = -1;  // 0 and -1: not specified
   static constexpr int kNoZerosBehind = 8;               // bit of `zeros`
@@ -37,6 +38,7 @@ struct ValueFormat {
   OdString datePattern;  // the whole format if it contains no codes
 
  private:
+  int shownLinearUnits() const;
   OdString distance(double value) const;
   OdString withSigns(OdString text, bool grouped) const;
 };

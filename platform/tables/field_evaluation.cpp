@@ -21,11 +21,12 @@
 
 namespace {
 
+constexpr wchar_t feet[] = L"'", degrees[] = L"\u00B0";
 constexpr Text tooMuch{0, L"The fields of the drawing refer to too much data."};
 FieldBudget* budget = nullptr;
 
 // Recursive descent parser that evaluates a formula: + - * / ^ ( ), cells, Sum, Average and Count. The result is a
-// number or a date. Only the first error is reported.
+// number, an angle or a date. Only the first error is reported.
 class Expression {
  public:
   Expression(std::wstring_view text, const std::vector<OdDbObjectId>& objects, FieldCells* cells, bool takesShown)
@@ -33,13 +34,17 @@ class Expression {
 
   bool evaluate(OdValue& value, OdString& problem, OdString& remark) {
     const double result = sum();
+    const OdString unit = unit_;
     remark = remark_;
     skipBlanks();
     if (problem_.empty() && at_ < text_.size()) fail(Text{0, L"\"%s\" is not valid."}, text_.substr(at_));
     if (problem_.empty() && !std::isfinite(result)) fail(Text{0, L"The result is not a number."});
     problem = problem_;
     value = OdValue(result);
-    if (!problem_.empty() || !hasDates_) return problem_.empty();
+    if (!problem_.empty()) return false;
+    if (unit == degrees) value.convertTo(OdValue::kDouble, OdValue::kAngle);
+    if (unit == degrees || unit == feet) value.setFormat(format_);
+    if (!hasDates_) return true;
     // Evaluates again with all dates one day later: the result is a date only if it moves by one day as well. So date
     // plus days is a date, and the difference between two dates is a number.
     constexpr double accuracy = 1e-6;
@@ -47,7 +52,7 @@ class Expression {
     shift_ = 1;
     if (std::abs(sum() - result - shift_) < accuracy) {
       value = OdValue(OdDbDate{result});
-      value.setFormat(dateFormat_);
+      value.setFormat(format_);
     }
     return true;
   }
@@ -264,8 +269,9 @@ class Expression {
       amount.number /= 100;
       amount.unit.clear();
     }
+    if (format_.empty() || ValueFormat(cell->format).precision > ValueFormat(format_).precision)
+      format_ = cell->format;
     if (cell->kind != CellAmount::kDate) return true;
-    if (!hasDates_) dateFormat_ = cell->format;
     hasDates_ = true;
     amount.number += shift_;
     return true;
@@ -301,7 +307,13 @@ class Expression {
       cell.number = value.dataType() == OdValue::kLong ? double(value.integer()) : value.real();
       cell.factor = shown.factor;
       cell.shownUnit = OdString(shown.prefix + shown.suffix).trim();
-      cell.format = value.getFormat();
+      if (value.unitType() == OdValue::kAngle && shown.angleUnits >= 0) {
+        cell.number *= 180 / OdaPI;
+        cell.unit = degrees;
+      } else if (shown.isInFeet()) {
+        cell.unit = feet;
+      }
+      if (cell.kind == CellAmount::kDate || !cell.unit.empty()) cell.format = value.getFormat();
       return cell;
     }
     const OdString words = value.dataType() == OdValue::kString ? value.text() : OdString();
@@ -326,7 +338,7 @@ class Expression {
   int depth_ = 0;
   bool hasDates_ = false;
   double shift_ = 0;  // added to all dates, in days
-  OdString unit_, dateFormat_, problem_, remark_;
+  OdString unit_, format_, problem_, remark_;
 };
 
 // Cuts off the format after \f and returns it without quotation marks.
@@ -399,7 +411,9 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
     const bool takesShown = format.replace(asShown, L"") > 0;
     if (!Expression(code, field.objects, cells, takesShown).evaluate(value, part.problem, part.remark))
       return OdValue(OdString(unknownField));
-    if (value.dataType() == OdValue::kDate && ValueFormat(format).datePattern.empty()) return value;
+    if (!suits(format, value)) return value;
+    // Angles count in degrees, also where the format is that of a number.
+    if (value.unitType() == OdValue::kAngle && ValueFormat(format).angleUnits < 0) value.convertTo(OdValue::kDouble);
   } else if (isCalled(L"\\AcVar")) {
     value = variableValue(code, format, database, block, part);
     part.stays = equalNoCase(code, L"PlotDate");
@@ -423,6 +437,16 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
 }
 
 }  // namespace
+
+bool suits(const OdString& format, const OdValue& value) {
+  return !format.empty() && ValueFormat(format).datePattern.empty() != (value.dataType() == OdValue::kDate);
+}
+
+bool leavesFormatOpen(const FieldPart& formula) {
+  OdString code = formula.code, format = takeFormat(code);
+  format.replace(asShown, L"");
+  return !formula.stays && format.empty() && code.starts_with(L"%<\\AcExpr");
+}
 
 // False if the field was copied to another drawing without the objects that it refers to.
 static bool hasItsObjects(const OdString& code, const std::vector<OdDbObjectId>& objects) {

@@ -23,6 +23,7 @@ static OdString formatOfResult(double value) {
 // Formats a result as its cell shows numbers.
 static void formatIn(const CellFormat& cell, FieldPart& part) {
   OdValue& result = part.value;
+  if (!result.getFormat().empty() && !suits(cell.format, result)) return;
   const bool isNumber = result.dataType() == OdValue::kDouble;
   if (isNumber && cell.format.empty() && cell.dataType != OdValue::kLong && std::abs(result.real()) < 1e11)
     return result.setFormat(formatOfResult(result.real()));
@@ -111,10 +112,12 @@ class OdDbTable::Formulas final : public FieldCells {
       if (!isNew && (!result.isSure || (result.stays && result.text == content.shown))) continue;
       const CellFormat look = table_.format(row, column);
       takeDecimalSign(result, look);
-      if (result.value.getFormat().empty() && result.value.dataType() != OdValue::kString) {
+      const bool isOpen = result.value.getFormat().empty() || leavesFormatOpen(result.parts.front());
+      if (isOpen && result.value.dataType() != OdValue::kString) {
+        OdValue& value = result.parts.front().value;
+        if (look.dataType == OdValue::kDouble) value.convertTo(OdValue::kDouble, look.unitType);
         formatIn(look, result.parts.front());
-        result.value = result.parts.front().value;
-        if (look.dataType == OdValue::kDouble) result.value.setUnitType(look.unitType);
+        result.value = value;
         if (result.value.format() != result.text && content.field.code.starts_with(L"%<"))
           result.text = result.value.format();
       } else if (result.parts.size() > 1) {

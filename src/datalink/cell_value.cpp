@@ -148,8 +148,13 @@ Typed typedValue(const OdString& text) {
     return isWhole ? typed : Typed{OdValue(text)};
   }
   if (parseAngleText(text, angle)) {
-    const Typed typed{OdValue(angle), OdValue::kAngle, L"%au5"};
-    if (showsAsTyped(typed, text)) return typed;
+    // Degrees with minutes are also angles where the drawing shows others, or fewer digits.
+    const bool hasMinutes = text.find(L'\'') != text.npos;
+    for (const wchar_t* format : {L"%au5", L"%au1%pr1", L"%au1%pr3", L"%au1%pr5", L"%au1%pr6"}) {
+      const Typed typed{OdValue(angle), OdValue::kAngle, format};
+      if (showsAsTyped(typed, text)) return typed;
+      if (!hasMinutes) break;
+    }
   }
   const size_t comma = text.find(wideComma);
   if (comma != text.npos) {
