@@ -118,11 +118,12 @@ std::vector<Field> fieldsNow(const Typed& typed, size_t gripField, const std::op
     const bool isActive = typed.active() == part;
     return Field{typed.parts[part].empty() ? shown : typed.parts[part], isActive, isActive && typed.from != typed.to};
   };
-  const OdString length = kvdbRToS(std::abs(rules.distance.value_or(offset.length())));
-  const OdString angle = kvdbAngToS(offset.angle());
+  const bool givesAngle = rules.gives == PointRules::kAngle, givesDistance = rules.gives == PointRules::kDistance;
+  const OdString length = kvdbRToS(givesDistance && rules.given ? std::abs(*rules.given) : offset.length());
+  const OdString angle = kvdbAngToS(givesAngle && rules.given ? *rules.given : offset.angle());
   if (rules.gives != PointRules::kPoint) {
     if (isFirst) return wordField(typed);
-    return {field(0, rules.gives == PointRules::kAngle ? angle : length)};
+    return {field(0, givesAngle ? angle : length)};
   }
   if (form.isPolar) return {field(0, length), field(1, angle)};
   // A single number is a distance towards the cursor.

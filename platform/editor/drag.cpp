@@ -137,7 +137,7 @@ PointRules Drag::rules() const {
   rules.isLevel = controls & KvEdJig::kBaseElevation || wanted_ != Wanted::kPoint;
   rules.distances = wanted_ == Wanted::kPoint;
   if (wanted_ == Wanted::kDistance) rules.gives = PointRules::kDistance;
-  rules.distance = distance_;
+  rules.given = given_;
   if (wanted_ == Wanted::kAngle) rules.gives = PointRules::kAngle;
   return rules;
 }
@@ -157,7 +157,7 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
   if (wanted == Wanted::kText && !first) return value;  // in addition to another value: returns the text typed for that
   wanted_ = wanted;
   base_.reset();
-  distance_.reset();
+  given_.reset();
   if (baseWcs) base_.emplace() = kvdbWcs2Ucs(*baseWcs);
   value.base = base_ ? *base_ : session_.lastPoint;
   switch (event_) {
@@ -198,8 +198,9 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
     value.point.z = rules().isLevel ? value.base.z : realVariable(L"ELEVATION");
   }
   if (!value.typedNumber && wanted == Wanted::kDistance)
-    distance_ = value.number = jig_.pickedDistance(kvdbUcs2Wcs(value.base), kvdbUcs2Wcs(value.point));
-  if (!value.typedNumber && wanted == Wanted::kAngle) value.number = (value.point - value.base).convert2d().angle();
+    given_ = value.number = jig_.pickedDistance(kvdbUcs2Wcs(value.base), kvdbUcs2Wcs(value.point));
+  if (!value.typedNumber && wanted == Wanted::kAngle)
+    given_ = value.number = jig_.pickedAngle((value.point - value.base).convert2d().angle());
   if (wanted != Wanted::kDistance) return value;
   const wchar_t* reason =
       reasonAgainst(value.number, controls & KvEdJig::kNoZeroAccepted, controls & KvEdJig::kNoNegativeAccepted);

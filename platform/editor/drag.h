@@ -55,7 +55,7 @@ class Drag {
   // Set by the last sample:
   Wanted wanted_ = Wanted::kPoint;
   std::optional<UcsPoint> base_;
-  std::optional<double> distance_;  // to the cursor
+  std::optional<double> given_;  // distance or angle by the cursor
   bool acquired_ = false;
   const wchar_t* refused_ = nullptr;  // why the answer was rejected
 };

@@ -71,8 +71,9 @@ class KvEdJig {
 
  protected:
   bool isMouseMoved() const;  // since the current prompt appeared
-  // What a point picked at a prompt for a distance gives, and dynamic input shows. WCS.
-  virtual double pickedDistance(const OdGePoint3d& base, const OdGePoint3d& pick) const;
+  // What a point picked at a prompt for a distance or an angle gives, and dynamic input shows.
+  virtual double pickedDistance(const OdGePoint3d& base, const OdGePoint3d& pick) const;  // WCS
+  virtual double pickedAngle(double direction) const { return direction; }                // from the UCS X axis
   virtual int sampler() { return kCancel; }
   virtual bool update() { return true; }
   virtual OdDbEntity* entity() const { return nullptr; }

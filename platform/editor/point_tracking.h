@@ -18,7 +18,8 @@ struct PointRules {
   bool distances = true;  // a single number is a distance from the base toward the cursor
   bool dashed = false;    // dashed rubber band or window
   enum Gives { kPoint, kDistance, kAngle } gives = kPoint;
-  std::optional<double> distance;  // given by a click at the cursor, such as a height; default: distance from the base
+  // Distance or angle that a click at the cursor gives, such as a height; default: from the base to the cursor.
+  std::optional<double> given;
 };
 
 // An alignment path: a line or an arc that the cursor follows. In UCS; heights are ignored.

@@ -40,23 +40,18 @@ int CKvEllipseCmdJig::sampler() {
       if (status == kNull) value_ = OdaPI;
       return status == kNull ? int(kNormal) : status;
     }
-    default:
-      return acquireAngleOnEllipse();
+    default: {
+      const int status = acquireAngle(value_, center);
+      if (status == kNormal) value_ = angleFromXAxis(value_);
+      return status;
+    }
   }
 }
 
-// An angle relative to the major axis: a typed one unchanged, a picked one converted from its direction.
-int CKvEllipseCmdJig::acquireAngleOnEllipse() {
-  const int status = acquireAngle(value_, center);
-  if (status != kNormal) return status;
-  OdString text;
-  double typed = 0;
-  if (acquireString(text) == kNormal && kvdbAngToF(text, -1, typed) == RTNORM) {
-    value_ = typed;
-  } else {
-    value_ = angleFromXAxis(value_) + preview_.majorAxis().angleTo(ucsXDir(), normal_);
-  }
-  return status;
+// The start and the end of an arc are measured from the major axis.
+double CKvEllipseCmdJig::pickedAngle(double direction) const {
+  const bool isOnEllipse = step_ >= kStartAngle && step_ <= kEndParam;
+  return isOnEllipse ? reduceAngle(direction + preview_.majorAxis().angleTo(ucsXDir(), normal_)) : direction;
 }
 
 bool CKvEllipseCmdJig::update() {

@@ -29,10 +29,10 @@ class CKvEllipseCmdJig final : public KvEdJig {
 
  private:
   int sampler() override;
+  double pickedAngle(double direction) const override;
   bool update() override;
   OdDbEntity* entity() const override { return ratio_ > 0 ? &preview_ : nullptr; }
 
-  int acquireAngleOnEllipse();
   void setAxes(const OdGeVector3d& first, double other);
   void setIsometricCircle(double radius);
   void endAt(double end, bool asParam);

@@ -143,11 +143,28 @@ TEST_F(DraggedObjects, HeightIsShownAsAClickGivesIt) {
   setCurrentView(view);
   std::optional<double> shown;
   SizeDrag drag([&](const SizeDrag&) {
-    shown = session().question->rules().distance;
+    shown = session().question->rules().given;
     return nullptr;
   });
   document->input().click({0, 10, 0});
   EXPECT_EQ(drag.askHeight(L"\nHeight: ", {}, 0), KvEdJig::kNormal);
   EXPECT_NEAR(drag.size(), 20, 1e-9);
   EXPECT_NEAR(shown.value_or(0), 20, 1e-9);
+}
+
+TEST_F(DraggedObjects, AngleIsShownAsAClickGivesIt) {
+  struct FromSlope final : KvEdJig {
+    double angle = 0;
+    std::optional<double> shown;
+    int sampler() override {
+      const int status = acquireAngle(angle, OdGePoint3d());
+      shown = session().question->rules().given;
+      return status;
+    }
+    double pickedAngle(double direction) const override { return direction - OdaPI / 4; }
+  } jig;
+  document->input().click({0, 10, 0});
+  EXPECT_EQ(jig.drag(), KvEdJig::kNormal);
+  EXPECT_NEAR(jig.angle, OdaPI / 4, 1e-9);
+  EXPECT_NEAR(jig.shown.value_or(0), OdaPI / 4, 1e-9);
 }
