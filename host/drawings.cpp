@@ -515,7 +515,7 @@ SavePlan planSaving(KvApDocument* document, const OdString& name, ChosenVersion 
   plan.isOwnFile = isSamePath(plan.path, document->fileName());
   plan.problem = problemWithName(plan, version);
   if (!plan.problem.empty()) return plan;
-  wouldReplace(plan.path);  // saving will fail if another program changes the file from now on
+  noteExistingFile(plan.path);  // saving will fail if another program changes the file from now on
   plan.warning = warningBeforeSaving(plan);
   plan.isVersionChosen = version || (plan.isOwnFile && knownFile(drawing).isVersionChosen);
   const SaveFormat usual = usualFormatOf(plan), chosen{usual.isDxf, version.value_or(usual.version)};

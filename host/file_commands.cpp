@@ -47,19 +47,20 @@ static void printProblem(const OdString& problem) {
   if (!problem.empty()) reportFailure(problem);
 }
 
-// Reports the problem, if any. Returns true if there is none.
-static bool isDone(const OdString& problem) {
-  printProblem(problem);
-  if (!problem.empty()) noteRefusal();
-  return problem.empty();
+// Returns whether there was a problem to report.
+static bool reportProblem(const OdString& problem) {
+  if (problem.empty()) return false;
+  reportFailure(problem);
+  noteRefusal();
+  return true;
 }
 
-static bool isLacking = false;
-bool hasFileCommandFailed() { return isLacking; }
+static bool lacksDrawing = false;
+bool hasFileCommandFailed() { return lacksDrawing; }
 // The same for a command whose drawing is to become the current one.
-static bool isBegun(const OdString& problem) {
-  isLacking = !problem.empty();
-  return isDone(problem);
+static bool reportLackingDrawing(const OdString& problem) {
+  lacksDrawing = reportProblem(problem);
+  return lacksDrawing;
 }
 
 // A user works in the window, not a LISP program.
@@ -100,7 +101,7 @@ static void beginWith(const DrawingStart& start) {
   OdString warning;
   if (start.file.empty())
     newDrawing(true, start.unit);
-  else if (!isBegun(newDrawingFrom(start.file, warning)))
+  else if (reportLackingDrawing(newDrawingFrom(start.file, warning)))
     return;
   if (isInWindow()) {
     lastStart().setText(L"Template", start.file);
@@ -135,7 +136,7 @@ static void openCommand() {
   if (isTemplate) return beginWith({absolutePath(path)});
   path = findDrawing(path);
   OdString warning;
-  if (!isBegun(openDrawing(path, warning))) return;
+  if (reportLackingDrawing(openDrawing(path, warning))) return;
   reportReferences();
   printProblem(warning);
   printOtherUser(current());
@@ -195,7 +196,7 @@ static bool saveAndReport(const SavePlan& plan) {
     printImmediately(formatText(Text{0, L"\nSaving %s …"}, fileName(plan.path)));
   const auto [isSaved, problem] = save(plan);
   const OdString failure = isSaved ? OdString() : problem;
-  if (!(isNewFile ? isBegun(failure) : isDone(failure))) {
+  if (isNewFile ? reportLackingDrawing(failure) : reportProblem(failure)) {
     // A message on the command line would be overlooked.
     if (isInWindow()) KvUiMessageBox(nullptr, failure.c_str(), MB_ICONSTOP);
     return false;
@@ -219,10 +220,10 @@ static bool mayReplace(const SavePlan& plan) {
     danger = formatText(L"%s %s", formatText(Text{0, L"%s exists%s."}, replacedFile(path), lost), danger).trim();
   }
   while (!danger.empty()) {
-    const bool replaces = wouldReplace(path);
+    const bool replaces = noteExistingFile(path);
     if (ask(danger + OdString(replaces ? Text{0, L" Replace it?"} : Text{0, L" Save it there anyway?"}), MB_YESNO,
             replaces ? MessageVerbs{L"Replace", L"Don't replace"} : MessageVerbs{L"Save", L"Don't save"}) != IDYES) {
-      if (!isOther || answersRanOut()) isDone(danger + OdString(Text{0, L" It was not saved."}));
+      if (!isOther || answersRanOut()) reportProblem(danger + OdString(Text{0, L" It was not saved."}));
       return false;
     }
     if (isKnownToUser(nativePath(path))) return true;

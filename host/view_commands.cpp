@@ -27,7 +27,7 @@ void picture() {
   const OdString problem = problemWithOutput(file, L".png .jpg .jpeg .bmp .tif .tiff");
   if (!problem.empty()) return void(refuse(L"\n%s", problem));
   constexpr Text askReplace{25378, L"\"%s\" already exists. Replace it?"};
-  wouldReplace(file);  // scripts replace the image without a prompt
+  noteExistingFile(file);  // scripts replace the image without a prompt
   if (isInteractive() && !mayReplace(file, askReplace)) return;
   takeMissingFiles();  // discard files that the window recorded as missing
   const Pixels picture = renderScreen();

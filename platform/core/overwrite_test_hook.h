@@ -1,4 +1,4 @@
-// Test hook: called when a file is overwritten or removed without a preceding wouldReplace() (core/path.h).
+// Test hook: called when a file is overwritten or removed without a preceding noteExistingFile() (core/path.h).
 #pragma once
 #include <string>
 

@@ -89,7 +89,7 @@ bool readToAppend(std::wstring_view path, OdString& text, TextEncoding& encoding
     errno = ELOOP;
     return false;
   }
-  if (!wouldReplace(path)) return true;
+  if (!noteExistingFile(path)) return true;
   if (!readListFile(path, text, &encoding)) return false;
   if (survivesEncoding(text, encoding)) return true;
   text.clear();

@@ -50,7 +50,7 @@ OdString keyOf(const std::string& native) {
 
 }  // namespace
 
-bool wouldReplace(std::wstring_view path) {
+bool noteExistingFile(std::wstring_view path) {
   const bool isThere = fileExists(path);
   const std::string native = nativePath(path);
   const Contents now = isThere ? contentsNow(native) : Contents();

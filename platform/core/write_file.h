@@ -16,11 +16,10 @@ bool writeFile(std::wstring_view path, std::string_view bytes, std::wstring_view
 // Copies a file. On failure it returns false and changes nothing.
 bool copyFile(std::wstring_view from, std::wstring_view to, bool failIfExists = false);
 
-// Whether writing this file would replace an existing one. The call also records the state of the file as known to the
-// user: make it before asking the user whether to overwrite, and before reading a file that is to be written back.
-// Until the command ends, a file that another program puts there is neither replaced nor removed: that fails (errno:
-// EEXIST).
-bool wouldReplace(std::wstring_view path);
+// Records the state of the file as known to the user, and returns whether it exists. Call it before asking the user
+// whether to overwrite, and before reading a file that is to be written back. Until the command ends, a file that
+// another program puts there is neither replaced nor removed: that fails (errno: EEXIST).
+bool noteExistingFile(std::wstring_view path);
 bool isKnownToUser(const std::string& nativePath);  // also true if the file no longer exists
 void noteWritten(const std::string& nativePath);    // written by the user's own command
 void forgetKnownFiles();

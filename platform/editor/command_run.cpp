@@ -402,7 +402,7 @@ bool kvedInitDialog(bool request) {
   if (request) return session().dialogRequested = true;
   return std::exchange(session().dialogRequested, false);
 }
-bool isDialogWanted() { return kvedInitDialog() || !lmutads::isCalledLispOrArx(); }
+bool takeDialogRequest() { return kvedInitDialog() || !lmutads::isCalledLispOrArx(); }
 
 void lmdbSetCommandEraseEntity(const OdDbObjectIdArray& ids) { session().erased = ids; }
 const OdDbObjectIdArray& lastErasedEntities() { return session().erased; }

@@ -106,9 +106,9 @@ bool isCalledLispOrArx();
 // With true: the next command shows its dialog even if a program starts it. With false: returns the request and clears
 // it.
 bool kvedInitDialog(bool request = false);
-// Whether the running command should show its dialog: the user started it, or the dialog was requested. Call only once,
-// since this clears the request.
-bool isDialogWanted();
+// Whether the running command should show its dialog: the user started it, or the dialog was requested. Clears the
+// request.
+bool takeDialogRequest();
 void kvedPostCommandPrompt();
 
 // The objects erased by the last ERASE, for OOPS.

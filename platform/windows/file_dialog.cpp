@@ -353,7 +353,7 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
   if (!isOffered && fileName(path).find_first_of(L"<>\"|?*:") != path.npos)
     return refuse(Text{0, L"\"%s\" is not a valid file name."});
   if (!folderExists(folderOf(path))) return refuse(Text{0, L"The folder of %s does not exist."});
-  if (folderOnly_ || !wouldReplace(path)) return true;
+  if (folderOnly_ || !noteExistingFile(path)) return true;
   if (!isWritable(path)) return refuse(Text{0, L"%s is write-protected. Choose another name."});
   const OdString question = formatText(Text{0, L"%s already exists.\nDo you want to replace it?"}, replacedFile(path));
   return !confirms_ || KvUiMessageBox(GetWindowText().c_str(), question.c_str(), MB_YESNO | MB_ICONEXCLAMATION,

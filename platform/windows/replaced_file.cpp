@@ -16,6 +16,6 @@ OdString replacedFile(const OdString& path) {
 }
 
 bool mayReplace(const OdString& path, const wchar_t* question, const MessageVerbs& verbs) {
-  return !wouldReplace(path) || KvUiMessageBox(nullptr, formatText(question, replacedFile(path)).c_str(),
-                                               MB_YESNO | MB_ICONQUESTION, verbs) == IDYES;
+  return !noteExistingFile(path) || KvUiMessageBox(nullptr, formatText(question, replacedFile(path)).c_str(),
+                                                   MB_YESNO | MB_ICONQUESTION, verbs) == IDYES;
 }

@@ -55,7 +55,7 @@ HostStatus CKvNewArrayCmd::askArrayType() {
 
 int CKvNewArrayCmd::execute() {
   if (isCurrentLayerLocked()) return RTCAN;
-  if (!isDialogWanted()) return runCommandLineArray();
+  if (!takeDialogRequest()) return runCommandLineArray();
   if (!selectObjects()) return RTCAN;
   run_.arrayType = shortVariable(L"ARRAYTYPE");
   run_.associative = shortVariable(L"ARRAYASSOCIATIVITY") != 0;

@@ -12,7 +12,7 @@ constexpr Text found{25802, L"\n%d found"};
 
 class CKvArrayCmd final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) return runCommandLineArray();
+    if (!takeDialogRequest()) return runCommandLineArray();
     TemporaryVariable angularUnit(L"AUNITS");
     if (shortVariable(L"AUNITS") == kSurveyor) lmutads::setVar(L"AUNITS", kDegMinSec);
     RxSelectSet selection;

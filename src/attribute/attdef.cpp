@@ -68,7 +68,7 @@ bool place(OdDbAttributeDefinition& definition, const CKvAttdefDlg& dialog) {
 }
 
 int CKvAttdefCmd::execute() {
-  if (!isDialogWanted()) {
+  if (!takeDialogRequest()) {
     runCommandObject("CKvSubAttdefCmd");
     return RTNORM;
   }

@@ -72,7 +72,7 @@ int CKvDDAtteCmd::execute() {
 }
 
 int CKvAtteditCmd::execute() {
-  if (!isDialogWanted()) {
+  if (!takeDialogRequest()) {
     runCommandObject("CKvSubAtteditCmd");
     return RTNORM;
   }

@@ -166,7 +166,7 @@ void CKvAttextDlg::OnCancel() {
 }
 
 int CKvAttextCmd::execute() {
-  if (!isDialogWanted()) {
+  if (!takeDialogRequest()) {
     runCommandObject("CKvSubAttextCmd");
     return RTNORM;
   }

@@ -104,7 +104,7 @@ ExplodedContents copiesOf(const OdDbObjectIdArray& sources, OdDbObjectId block) 
 }
 
 int BlockCmdWithDlg::execute() {
-  if (!isDialogWanted()) {
+  if (!takeDialogRequest()) {
     runCommandObject("BlockCmd");
     return RTNORM;
   }

@@ -24,7 +24,7 @@ HostStatus runInsertDialog(const OdString& block = {}, const OdString& file = {}
 int CKvDDInsertCmd::execute() { return runInsertDialog(); }
 
 int CKvInsertCmd::execute() {
-  if (!isDialogWanted()) {
+  if (!takeDialogRequest()) {
     runCommandObject("CKvSubInsertCmd");
     return RTNORM;
   }

@@ -47,7 +47,7 @@ HostStatus convertToBlock(const CKvWblockDialog& dialog) {
 }
 
 int CKvWBlockCmd::execute() {
-  if (!isDialogWanted()) {
+  if (!takeDialogRequest()) {
     runCommandObject("CKvSubWblockCmd");
     return RTNORM;
   }

@@ -158,7 +158,7 @@ class CKvBoundaryCmd final : public RxCommand {
 };
 
 int CKvBoundaryCmd::execute() {
-  if (!isDialogWanted()) {
+  if (!takeDialogRequest()) {
     runCommandObject("CKvSubBoundaryCmd");
     return RTNORM;
   }

@@ -32,7 +32,7 @@ HostStatus findInputFile(OdString name, const wchar_t* extension, OdString& path
 }
 
 HostStatus askInputFile(const Text& title, const Text& question, const wchar_t* extension, OdString& path) {
-  if (isDialogWanted() && shortVariable(L"FILEDIA")) return fileFromDialog(title, extension, path);
+  if (takeDialogRequest() && shortVariable(L"FILEDIA")) return fileFromDialog(title, extension, path);
   for (;;) {
     OdString name;
     kvedInitGet(0);

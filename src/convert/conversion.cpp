@@ -61,7 +61,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
     giveStatus(files, file.path, status);
     list ? list->push_back(&file) : void(++result.converted);
   };
-  if (!wouldReplace(file.path)) return end(missing, &result.missing);
+  if (!noteExistingFile(file.path)) return end(missing, &result.missing);
   const auto leave = [&](const OdString& why) {
     giveStatus(files, file.path, staysAsItWas);
     result.lossy.emplace_back(&file, why);

@@ -73,7 +73,7 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   const OdString file = realPath(resolveDataLinkFilePath(record));
   Workbook book;
   Sheet* const sheet =
-      record.isValid() && wouldReplace(file) && book.open(file) ? book.findSheet(record.sheetName) : nullptr;
+      record.isValid() && noteExistingFile(file) && book.open(file) ? book.findSheet(record.sheetName) : nullptr;
   if (!sheet || sheet->isProtected()) return false;
   const CellArea area = linkedArea(record, *sheet);
   const bool isAsRead = isSourceUnchanged(table, range, *sheet, area);

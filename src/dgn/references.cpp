@@ -112,7 +112,7 @@ OdString ReferencedDesigns::savedDrawingOf(const DesignFile& design, const OdStr
   OdString file = plain + L".dwg";
   const auto isTaken = [&](const auto& other) { return isSamePath(other.second, file); };
   for (int i = 1; std::ranges::any_of(saved_, isTaken); ++i) file = formatText(L"%s_%d.dwg", plain, i);
-  const bool exists = wouldReplace(file);
+  const bool exists = noteExistingFile(file);
   const int mode = options_.referenceMode;
   const bool isKept = exists && (mode == DgnImportOptions::kKeepOwn ||
                                  (mode == DgnImportOptions::kAskToOverwrite && !mayReplace(file, askReplace)));

@@ -417,7 +417,7 @@ void CKvDimstyleMainDlg::openMenu(Notification& click) {
 
 struct CKvDimstyleCmd final : RxCommand {
   int execute() override {
-    if (!isDialogWanted()) {
+    if (!takeDialogRequest()) {
       runCommandObject("CKvSubDimstyleCmd");
       return RTNORM;
     }

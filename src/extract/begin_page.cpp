@@ -81,7 +81,7 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
   // Only once, so that changes on the other pages are kept when the user returns to this one.
   bool readChoices(const OdString& path) {
     if (path.empty() || path == readFrom_) return true;
-    if (!wouldReplace(path) || !data_.saved.read(path)) {
+    if (!noteExistingFile(path) || !data_.saved.read(path)) {
       KvUiMessageBox(nullptr, formatText(cannotRead, displayedPath(path)).c_str(), MB_ICONEXCLAMATION);
       return false;
     }
@@ -97,7 +97,7 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
     dialog.SetConfirmReplace(true);
     if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
     data_.dxeFilePath = dialog.GetData(0);
-    data_.fileIsNew = !wouldReplace(data_.dxeFilePath);
+    data_.fileIsNew = !noteExistingFile(data_.dxeFilePath);
     return hasFile_ = !data_.fileIsNew || writeFile(data_.dxeFilePath, {});
   }
 

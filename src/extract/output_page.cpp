@@ -94,7 +94,7 @@ class CKvEatTextSixPage final : public ExtractionPage {
     }
     if (!folderExists(folderOf(absolutePath(path)))) return refuse(needsFolder);
     path = absolutePath(path);
-    if (!isSamePath(agreed_, path) && !(wouldReplace(path) ? mayReplace(path, askReplace) : mayCreate(path)))
+    if (!isSamePath(agreed_, path) && !(noteExistingFile(path) ? mayReplace(path, askReplace) : mayCreate(path)))
       return false;
     data_.outputFilePath = agreed_ = path;
     return true;

@@ -186,7 +186,7 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   data.forDataLink = data.beginPageDone = true;
   data.isAlone = isAlone;
   if (open<OdDbDataLink>(id)) data.dxeFilePath = fileBehind(id);
-  if (!wouldReplace(data.dxeFilePath)) {
+  if (!noteExistingFile(data.dxeFilePath)) {
     const OdString missing = formatText(noFile, displayedSavedPath(storedPath(id)));
     OdResBuf file;
     if (!isInteractive()) {  // in scripts

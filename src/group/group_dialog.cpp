@@ -422,7 +422,7 @@ void CGroupDlg::OnCancel() {
 
 class CKvGroupCmd final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) return CKvSubGroupCmd().execute();
+    if (!takeDialogRequest()) return CKvSubGroupCmd().execute();
     Transaction changes(curDatabase());
     if (CGroupDlg().DoModal() != IDOK) return RTCAN;
     changes.end();

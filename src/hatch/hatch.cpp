@@ -8,12 +8,12 @@
 namespace {
 
 class CKvHatchCmd final : public RxCommand {
-  int execute() override { return isDialogWanted() ? CKvHatchDlg().DoModal(), RTNORM : hatchFromProgram(); }
+  int execute() override { return takeDialogRequest() ? CKvHatchDlg().DoModal(), RTNORM : hatchFromProgram(); }
 };
 
 class CKvBBHatchCmd final : public RxCommand {
   int execute() override {
-    isDialogWanted() ? void(CKvHatchDlg().DoModal()) : void(runCommandObject("CKvBHatchCmd"));
+    takeDialogRequest() ? void(CKvHatchDlg().DoModal()) : void(runCommandObject("CKvBHatchCmd"));
     return RTNORM;
   }
 };
@@ -27,7 +27,7 @@ class CKvGradientCmd final : public RxCommand {
 
 class CKvHatchEditCmd final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) {
+    if (!takeDialogRequest()) {
       runCommandObject("CKvSubHatchEditcmd");
       return RTNORM;
     }

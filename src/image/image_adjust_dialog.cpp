@@ -120,7 +120,7 @@ class CKvImageadjustCmd final : public RxCommand {
 };
 
 int CKvImageadjustCmd::execute() {
-  if (!isDialogWanted()) return askImageAdjustment();
+  if (!takeDialogRequest()) return askImageAdjustment();
   RxSelectSet selection;
   if (selection.impliedSelect(imageFilter()) != kSelected &&
       selection.userSelect(askImages, askImages, imageFilter()) != kSelected) {

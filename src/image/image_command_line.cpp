@@ -339,7 +339,7 @@ class CKvImageCmd final : public RxCommand {
 
 int CKvImageCmd::execute() {
   constexpr const wchar_t* palette = L"_EXTERNALREFERENCES";
-  return isDialogWanted() && kvedCmdLookup(palette) ? kvedCommand(palette) : CKvSubImageCmd().execute();
+  return takeDialogRequest() && kvedCmdLookup(palette) ? kvedCommand(palette) : CKvSubImageCmd().execute();
 }
 
 REGISTER_COMMAND(CKvImageCmd);

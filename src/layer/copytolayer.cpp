@@ -79,7 +79,7 @@ Picked pickLayer(const ObjectQuestion& question, OdString& name) {
 }
 
 bool CKvCopyToLayerCmd::askDestinationLayer(OdString& name) {
-  if (!isDialogWanted()) return typeDestinationLayer(name);
+  if (!takeDialogRequest()) return typeDestinationLayer(name);
   const Picked picked = pickLayer({askDestination, missed, nameOption}, name);
   if (picked == Picked::kObject || picked == Picked::kNothing) return picked == Picked::kObject;
   LayerNameDialog dialog(LayerNameDialog::kDestination);

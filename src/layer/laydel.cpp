@@ -301,7 +301,7 @@ class LayersToDeleteDialog final : public CKvUiDialog {
 
 class CKvLaydelCmd final : public CKvSubLaydelCmd {
   Next nameLayers() override {
-    if (!isDialogWanted()) return CKvSubLaydelCmd::nameLayers();
+    if (!takeDialogRequest()) return CKvSubLaydelCmd::nameLayers();
     OdDbObjectIdArray candidates;
     for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
       const bool mayGo = reasonToKeep(id).empty() && !open<OdDbLayerTableRecord>(id)->isDependent();

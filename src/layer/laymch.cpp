@@ -34,7 +34,7 @@ class CKvLaymchCmd : public RxCommand {
 };
 
 int CKvLaymchCmd::execute() {
-  calledBack_ = !isDialogWanted();
+  calledBack_ = !takeDialogRequest();
   RxSelectSet selection;
   selection.setRejectNonCurrentSpace(true);
   selection.setFilterLockedLayer(true);

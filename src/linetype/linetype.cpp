@@ -289,7 +289,7 @@ void CKvSubLintTypeCmd::create() {
 
 class CKVLineTypeCmd final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) return CKvSubLintTypeCmd().execute();
+    if (!takeDialogRequest()) return CKvSubLintTypeCmd().execute();
     beginUndoGroup();
     undoMark();
     const bool kept = showLinetypeManager();

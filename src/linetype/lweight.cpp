@@ -68,7 +68,7 @@ int CKvSubLWeight::execute() {
 
 class CKvLWeightCmd final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) return CKvSubLWeight().execute();
+    if (!takeDialogRequest()) return CKvSubLWeight().execute();
     showLineweightSettings();
     return RTNORM;
   }

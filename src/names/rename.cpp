@@ -254,7 +254,7 @@ void KvUiRenameCmdDialog::OnOK() {
 
 class renameCmdWithDlg final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) return renameAtCommandLine();
+    if (!takeDialogRequest()) return renameAtCommandLine();
     KvUiRenameCmdDialog().DoModal();
     return RTNORM;
   }

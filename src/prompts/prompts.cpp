@@ -64,7 +64,7 @@ HostStatus askYesNo(const OdString& question, bool defaultIsYes, bool& yes) {
 }
 
 HostStatus askToReplace(const OdString& file) {
-  if (!wouldReplace(file)) return RTNORM;
+  if (!noteExistingFile(file)) return RTNORM;
   bool yes = false;
   const HostStatus status = askYesNo(formatText(askReplace, replacedFile(file)), false, yes);
   // Ask the user directly, since the answer may come from the tool's macro.

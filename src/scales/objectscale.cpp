@@ -135,7 +135,7 @@ class CKvObjectScaleDlg final : public CKvUiDialog {
 
 class CKvObjectScaleCmd final : public ObjectScaleCommand {
   int execute() override {
-    if (!isDialogWanted()) {
+    if (!takeDialogRequest()) {
       runCommandObject("CKvSubObjectScaleCmd");
       return RTNORM;
     }

@@ -22,7 +22,7 @@ class CKvSubColorCmd final : public RxCommand {
 
 class CKvColorCmd final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) {
+    if (!takeDialogRequest()) {
       runCommandObject("CKvSubColorCmd");
       return RTNORM;
     }

@@ -29,7 +29,7 @@ class CKvDsettingCmd final : public RxCommand {
 
 class CKvOsnapdlg final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) {
+    if (!takeDialogRequest()) {
       runCommandObject("CKvOsnapCmd");
       return RTNORM;
     }

@@ -240,7 +240,7 @@ class UnitsDlg final : public CKvUiDialog {
 
 class CKvUnitsCmd final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) {
+    if (!takeDialogRequest()) {
       runCommandObject("CKvSubUnitsCmd");
       return RTNORM;
     }

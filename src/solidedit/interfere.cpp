@@ -237,7 +237,7 @@ SelectionPrompts CKvInterfereCmd::prompts(bool isSecond) const {
 }
 
 int CKvInterfereCmd::execute() {
-  if (!isDialogWanted()) return CKvSubInterfereCmd().execute();
+  if (!takeDialogRequest()) return CKvSubInterfereCmd().execute();
   return CKvSubInterfereCmd::execute();
 }
 

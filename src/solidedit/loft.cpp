@@ -147,7 +147,7 @@ HostStatus CKvLoftCmd::loftThroughSections() {
     shape = hasEnough ? shapeFor(changed) : nullptr;
     return bodyFrom(shape, isSolid_);
   };
-  if (!isDialogWanted()) {
+  if (!takeDialogRequest()) {
     rebuild(form);
   } else if (!editLoftForm(form, rebuild)) {
     return RTREJ;

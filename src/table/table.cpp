@@ -20,7 +20,7 @@ class CKvTableCmd final : public RxCommand {
 };
 
 int CKvTableCmd::execute() {
-  if (!isDialogWanted()) return insertTableByPrompts();
+  if (!takeDialogRequest()) return insertTableByPrompts();
   saveSysVar(L"QTEXTMODE");
   lmutads::setVar(L"QTEXTMODE", 0);
   CKvTableCmdDlg dialog;

@@ -122,7 +122,7 @@ namespace {
 // Warns if another user has changed the file since it was opened for editing.
 bool mayReplace(const OdString& file, const OdString& shown) {
   OdString now;
-  if (!wouldReplace(file) || !readTextFile(file, now) || now == shown) return true;
+  if (!noteExistingFile(file) || !readTextFile(file, now) || now == shown) return true;
   const OdString changed =
       formatText(Text{0, L"%s has been saved by another user in the meantime."}, displayedPath(file));
   return KvUiMessageBox(nullptr, changed.c_str(), MB_YESNO | MB_ICONEXCLAMATION, {L"Replace", L"Back to the text"}) ==

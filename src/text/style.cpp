@@ -8,7 +8,7 @@ namespace {
 // When called from LISP or from a script without dialogs, uses the command line instead.
 class CKvStyleCmdDlg final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) {
+    if (!takeDialogRequest()) {
       runCommandObject("CKvStyleCmd");
       return RTNORM;
     }

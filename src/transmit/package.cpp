@@ -334,7 +334,7 @@ PackageResult Packer::deliver(const std::string& report) {
     PackageFile& file = *files[i];
     const OdString copy = *copyOf(file.key), place = joinPath(request_.path, file.nameInPackage);
     const auto goesOn = [&, name = displayedPath(file.path)] { return request_.progress(i, files.size(), name); };
-    if (wouldReplace(place) && asksAgain && request_.askReplace) {
+    if (noteExistingFile(place) && asksAgain && request_.askReplace) {
       if (!file.isFont() || request_.asksAboutAll) last = request_.askReplace(place, file.path);
       if (last == ReplaceAnswer::kCancel) return PackageResult::kStopped;
       if (last == ReplaceAnswer::kNo) {
@@ -348,7 +348,7 @@ PackageResult Packer::deliver(const std::string& report) {
     makeWritable(place);
   }
   const OdString place = joinPath(request_.path, request_.reportName);
-  const bool asks = wouldReplace(place) && request_.askReplace && (asksAgain || request_.asksAboutAll);
+  const bool asks = noteExistingFile(place) && request_.askReplace && (asksAgain || request_.asksAboutAll);
   const ReplaceAnswer answer = asks ? request_.askReplace(place, {}) : ReplaceAnswer::kYes;
   if (answer == ReplaceAnswer::kNo || answer == ReplaceAnswer::kCancel) return PackageResult::kMade;
   return writeFile(place, report) ? PackageResult::kMade : PackageResult::kFailed;
@@ -466,7 +466,7 @@ bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, P
   }
   chosen.path += name;
   const OdString first = chosen.path;
-  const auto isTaken = [&] { return wouldReplace(chosen.path) || pathExists(chosen.path); };
+  const auto isTaken = [&] { return noteExistingFile(chosen.path) || pathExists(chosen.path); };
   for (int i = 1; setup.fileAction == TransmittalSetup::kAddNumber && isTaken(); ++i) {
     chosen.path = rules.continuesNumber ? countedOn(chosen.path) : numbered(first, i);
     chosen.isRenamed = true;

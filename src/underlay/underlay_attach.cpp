@@ -11,7 +11,7 @@ namespace {
 // If the External References palette started the command, the file may already be selected.
 int attach(AttachKind kind) {
   const OdString path = pendingAttachPathSet ? pendingAttachPath : OdString();
-  const bool isWanted = isDialogWanted();
+  const bool isWanted = takeDialogRequest();
   const bool inDialog = pendingAttachDialog || (isWanted && shortVariable(L"FILEDIA"));
   clearPendingAttach();
   if (!path.empty()) {

@@ -331,7 +331,7 @@ void CDlgViewManage::OnCancel() {
 
 class CKvViewCmd final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) return CKvsubViewCmd().execute();
+    if (!takeDialogRequest()) return CKvsubViewCmd().execute();
     const OdString scale = textVariable(L"CANNOSCALE");
     const bool isTaken = CDlgViewManage().DoModal() == IDOK;
     if (textVariable(L"CANNOSCALE") != scale && curDatabase()->tilemode())

@@ -35,7 +35,7 @@ void showExternalReferencesPalette() {
 
 class CKvXRefCmd final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) {
+    if (!takeDialogRequest()) {
       runCommandObject("CKvSubXRefCmd");
       return RTNORM;
     }
