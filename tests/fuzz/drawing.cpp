@@ -18,6 +18,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
 
   PackedInput input(file);
   OdDbDatabase drawing(false, true);
-  readDrawing(drawing, input, false);
+  readDrawing(drawing, input);
   return 0;
 }

@@ -13,7 +13,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (!file.starts_with("AC")) return -1;
   const auto read = [](auto input) {
     OdDbDatabase drawing(false, true);
-    if (input.isReadable()) readDrawing(drawing, input, true);
+    if (input.isReadable()) readDrawing(drawing, input);
   };
   versionOfMark(file) < OdDb::kR14 ? read(OldDwgInput(file)) : read(DwgInput(file));
   return 0;

@@ -13,7 +13,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   DxfInput input({reinterpret_cast<const char*>(data), size});
   if (!input.isDxf()) return -1;
   OdDbDatabase drawing(false, true);
-  if (readDrawing(drawing, input, true).result) return 0;
+  if (readDrawing(drawing, input).result) return 0;
   const OdDbObjectId space = drawing.getModelSpaceId();
   OdGsView view;
   view.setView({0, 0, 1}, {0, 0, 0}, {0, 1, 0}, 100, 100);

@@ -74,10 +74,8 @@ void letEscEnd() {
 
 class DrawingReader {
  public:
-  DrawingReader(OdDbDatabase& database, GroupInput& input, bool isDxf)
-      : database_(database), in_(input), filer_(database) {
-    form_.isDxf = isDxf;
-    form_.isBits = input.isBits();
+  DrawingReader(OdDbDatabase& database, GroupInput& input) : database_(database), in_(input), filer_(database) {
+    form_.format = input.format();
     filer_.setForm(form_);
   }
   OdResult read();
@@ -221,8 +219,8 @@ OdResult DrawingReader::read() {
   std::optional<FollowsFromFile> follows(std::in_place, database_);
   database_.addMissingContainers();
   follows.reset();
-  const bool areAllNumbered = form_.isBits || hasOriginal;
-  if (areAllNumbered || form_.isDxf)
+  const bool areAllNumbered = form_.isDwg() || hasOriginal;
+  if (areAllNumbered || !form_.isNative())
     database_.state().log.markAsInFile(areAllNumbered ? UINT64_MAX : firstNewHandle_, changedSince_);
   findOwners(database_, unowned_, leftOut_);
   findLayouts(database_, leftOut_);
@@ -288,7 +286,7 @@ void DrawingReader::stray() {
 }
 
 void DrawingReader::section(std::string_view name) {
-  if (name == "ORIGINAL" && !form_.isDxf) return forEachUntil("ENDSEC", [&] { originalFile(); });
+  if (name == "ORIGINAL" && form_.isNative()) return forEachUntil("ENDSEC", [&] { originalFile(); });
   if (name == "HEADER") {
     header();
     forEachUntil("ENDSEC", [] {});
@@ -298,7 +296,7 @@ void DrawingReader::section(std::string_view name) {
     findCodePage({});
     filer_.setForm(form_);
   }
-  if (!std::exchange(hasNames_, true) && form_.isDxf) findNames();
+  if (!std::exchange(hasNames_, true) && !form_.isNative()) findNames();
   // Objects that get a new handle while reading must not take one that occurs later in the file.
   if (!std::exchange(hasSeed_, true)) database_.setHandseed(in_.handleSeed());
   if (!firstNewHandle_) firstNewHandle_ = uint64_t(database_.handseed());
@@ -378,7 +376,7 @@ void DrawingReader::findCodePage(OdString named) {
   const OdString written = fromUtf8(remark.substr(0, remark.find(' ')));  // in files written by this program
   if (!isNamed) named = isCodePage(written) ? written : OdString();
   const bool isSure = !named.empty() && CodePage(named).decode(remark) == remarkOn(named);
-  if (!form_.isDxf) return;
+  if (form_.isNative()) return;
   const OdString usual = codePageOfLanguage();
   form_.codePage = !named.empty() ? named : in_.isIn(usual) ? usual : OdString(L"ANSI_1252");
   // Many programs write UTF-8 in any version. Text in a double-byte code page may be valid UTF-8 by chance, so
@@ -414,7 +412,7 @@ void DrawingReader::findNames() {
                                      {L"TEXTSTYLE", NameOf::kTextStyle},
                                      {L"DIMTXSTY", NameOf::kTextStyle},
                                      {L"DIMSTYLE", NameOf::kDimStyle}})
-      if (variable == name && !form_.isBits) value.value = filer_.nameOf(what, value.text());
+      if (variable == name && !form_.isDwg()) value.value = filer_.nameOf(what, value.text());
 }
 
 void DrawingReader::classRecord() {
@@ -572,8 +570,8 @@ void DrawingReader::addNewerGroups(bool isEntity) {
 // Some programs omit or misspell subclass markers. Then the object is read without markers, as in the oldest files. If
 // its class can't read it, it is preserved as a proxy.
 DrawingReader::Object DrawingReader::readObject(bool isEntity) {
-  if (isEntity && form_.isDxf && form_.version >= OdDb::k2013) addBody();
-  if (!isEntity || form_.isBits) addNewerGroups(isEntity);
+  if (isEntity && !form_.isNative() && form_.version >= OdDb::k2013) addBody();
+  if (!isEntity || form_.isDwg()) addNewerGroups(isEntity);
   const std::span<DxfItem> all = items_;
   std::vector<ForeignList> lists;
   items_ = foreign_.withoutLists(all, isAt("XRECORD"), filer_, lists);
@@ -583,7 +581,7 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   OdResult result = object ? object->dxfInFields(filer_) : eNotThatKindOfClass;
   // False for the fallback class of unknown types.
   const bool isOfItsClass = object && utf8(object->isA()->dxfName()) == type_;
-  if (result == eBadDxfSequence && form_.isDxf && isOfItsClass) {
+  if (result == eBadDxfSequence && !form_.isNative() && isOfItsClass) {
     std::vector<DxfItem> unmarked;
     std::ranges::copy_if(items_, std::back_inserter(unmarked), [](const DxfItem& item) { return item.group != 100; });
     for (DxfItem& item : unmarked) item.wasRead = item.isJoined;
@@ -1009,7 +1007,7 @@ void DrawingReader::findUndefined() {
 
 void DrawingReader::applyHeader() {
   const auto isUnit = [](const auto& row) { return row.first == L"INSUNITS"; };
-  if (form_.isDxf && std::ranges::none_of(header_, isUnit)) database_.setInsunits(OdDb::kUnitsUndefined);
+  if (!form_.isNative() && std::ranges::none_of(header_, isUnit)) database_.setInsunits(OdDb::kUnitsUndefined);
   OdDbDate created = database_.tdcreate(), updated = database_.tdupdate(), edited, timer;
   const std::pair<const wchar_t*, OdDbDate*> times[] = {
       {L"TDCREATE", &created}, {L"TDUPDATE", &updated}, {L"TDINDWG", &edited}, {L"TDUSRTIMER", &timer}};
@@ -1150,7 +1148,7 @@ void DrawingReader::findPlotStyle() {
     if (name == L"CEPSNID" || name == L"CPSNID") named = value.text();
   }
   OdResBuf now;
-  if (kind < 0 || !form_.isDxf || database_.plotStyleMode() || !database_.headerVar(L"CPLOTSTYLE", now)) return;
+  if (kind < 0 || form_.isNative() || database_.plotStyleMode() || !database_.headerVar(L"CPLOTSTYLE", now)) return;
   if (kind < kNamedPlotStyle) named = usualPlotStyles[kind];
   if (!named.empty() && !equalNoCase(named, now.text())) database_.setHeaderVar(L"CPLOTSTYLE", {RTSTR, named});
 }
@@ -1200,8 +1198,8 @@ OdDb::DwgVersion versionOfMark(std::string_view mark) {
   return OdDb::kR12;
 }
 
-ReadDrawing readDrawing(OdDbDatabase& database, GroupInput& input, bool isDxf) {
-  DrawingReader reader(database, input, isDxf);
+ReadDrawing readDrawing(OdDbDatabase& database, GroupInput& input) {
+  DrawingReader reader(database, input);
   const OdResult result = reader.read();
   return {result, reader.problem(), reader.version(), reader.codePage()};
 }

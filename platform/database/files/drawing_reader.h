@@ -11,4 +11,4 @@ struct ReadDrawing {
   OdString codePage;                       // the same
 };
 OdDb::DwgVersion versionOfMark(std::string_view mark);  // of a version mark like "AC1015"
-ReadDrawing readDrawing(OdDbDatabase& database, GroupInput& input, bool isDxf);
+ReadDrawing readDrawing(OdDbDatabase& database, GroupInput& input);

@@ -17,7 +17,7 @@ class DwgInput final : public GroupInput {
 
   bool next() override;
   OdString place() const override;
-  bool isBits() const override { return true; }
+  FileFormat format() const override { return FileFormat::kDwg; }
   uint64_t handleSeed() const override;
   std::string_view nextType() const override;
 

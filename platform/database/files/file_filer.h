@@ -15,18 +15,19 @@ constexpr int unknownClass = 498;  // class number of proxies whose original cla
 
 struct FileForm {
   OdDb::DwgVersion version = OdDb::k2018;
-  // DXF stores references by name and angles in degrees, and only what the version can hold. Our own format
-  // stores everything unconverted.
-  bool isDxf = true;
-  // Has no subclass markers, handles of owners or dictionaries.
-  bool isOldest() const { return isDxf && version == OdDb::kR12; }
-  OdString codePage = L"ANSI_1252";  // for text in versions before 2007
-  bool isBits = false;  // standard .dwg file: contents as in DXF, but references are handles and angles radians
-  // In .dwg files an entity refers to the object of its colour in a colour book. Readers disagree on how, so the names
-  // of colours without an object are extended data there.
-  bool keepsBookColors() const { return isBits && version >= OdDb::k2004; }
+  FileFormat format = FileFormat::kDxf;
+  OdString codePage = L"ANSI_1252";       // for text in versions before 2007
   bool isTrial = false;                   // only determines what would be lost; writes no objects
   UnchangedRecords* unchanged = nullptr;  // of the file that is replaced, if it has this kind and version
+
+  bool isDxf() const { return format == FileFormat::kDxf; }
+  bool isDwg() const { return format == FileFormat::kDwg; }
+  bool isNative() const { return format == FileFormat::kNative; }
+  // Has no subclass markers, handles of owners or dictionaries.
+  bool isOldest() const { return !isNative() && version == OdDb::kR12; }
+  // In .dwg files an entity refers to the object of its colour in a colour book. Readers disagree on how, so the names
+  // of colours without an object are extended data there.
+  bool keepsBookColors() const { return isDwg() && version >= OdDb::k2004; }
 };
 
 // Before 2018 a multiline attribute is stored as a single line plus extended data. Empty for other attributes.
@@ -57,10 +58,10 @@ class FileWriter final : public OdDbDxfFiler {
   // Solid modelling data with the handles of its owners. Since 2013 DXF files store it after all objects.
   const std::vector<std::pair<uint64_t, std::vector<uint8_t>>>& bodies() const { return bodies_; }
 
-  OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }
+  OdDb::FilerType filerType() const override { return form_.isNative() ? OdDb::kFileFiler : OdDb::kDxfFileFiler; }
   OdDbDatabase* database() const override { return const_cast<OdDbDatabase*>(&database_); }
   OdDb::DwgVersion dwgVersion() const override { return form_.version; }
-  bool refersToShared() const override { return !form_.isDxf; }
+  bool refersToShared() const override { return form_.isNative(); }
   bool holdsBinaryBodies() const override;
   // Files repeat shared data, unless that would take more than 1 GB.
   bool hasRoomToRepeat(const void* shared, size_t bytes) override { return repeated_.hasRoom(shared, bytes / 16); }
@@ -185,7 +186,7 @@ class FileReader final : public OdDbDxfFiler {
   const FileForm& form() const { return form_; }
   SharedInFile& shared() const { return shared_; }
 
-  OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }
+  OdDb::FilerType filerType() const override { return form_.isNative() ? OdDb::kFileFiler : OdDb::kDxfFileFiler; }
   OdDbDatabase* database() const override { return &database_; }
   OdDb::DwgVersion dwgVersion() const override { return form_.version; }
 

@@ -181,7 +181,8 @@ std::shared_ptr<const ForeignGroups> ForeignGroupFinder::find(const OdDbObject& 
                                                               std::span<DxfItem> items,
                                                               std::span<const ForeignList> lists) {
   using Shared = std::shared_ptr<const ForeignGroups>;
-  const bool isShared = !lists.empty() && !filer.form().isDxf && lists.front().groups.front() == sharedForeignGroups;
+  const bool isShared =
+      !lists.empty() && filer.form().isNative() && lists.front().groups.front() == sharedForeignGroups;
   const int64_t number = isShared ? lists.front().groups[1].integer() : -1;
   if (isShared) {
     lists = lists.subspan(1);

@@ -15,6 +15,10 @@ inline std::string_view withoutBlanks(std::string_view text) {
   return text;
 }
 
+// DXF stores references by name and angles in degrees, the others handles and radians. Only our own format (kNative)
+// stores everything unconverted, whatever the version of the drawing.
+enum class FileFormat { kDxf, kDwg, kNative };
+
 class GroupOutput {
  public:
   virtual ~GroupOutput() = default;
@@ -50,8 +54,7 @@ class GroupInput {
   virtual bool isUtf8(int /*bytes*/) const { return false; }
   virtual bool isIn(std::wstring_view /*codePage*/) const { return false; }  // the code page can represent all text
   virtual bool isAscii() const { return false; }
-  // References are handles instead of names, angles radians, and texts have no codes for control characters.
-  virtual bool isBits() const { return false; }
+  virtual FileFormat format() const { return FileFormat::kDxf; }  // how references, angles and texts are stored
   virtual uint64_t handleSeed() const = 0;  // greater than all handles that are kept; may have to scan the whole file
   // A new input that starts at this section.
   virtual std::unique_ptr<GroupInput> section(std::string_view /*name*/) const { return nullptr; }

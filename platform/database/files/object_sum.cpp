@@ -28,6 +28,6 @@ class GroupSum final : public GroupOutput {
 
 size_t sumOf(const OdDbObject& object) {
   GroupSum groups;
-  FileWriter(*object.database(), groups, {OdDb::k2018, false, {}}).writeObject(object);
+  FileWriter(*object.database(), groups, {OdDb::k2018, FileFormat::kNative, {}}).writeObject(object);
   return groups.sum();
 }

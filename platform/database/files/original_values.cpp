@@ -252,7 +252,7 @@ class ObjectsBefore {
  public:
   ObjectsBefore(DwgInput& file, FileForm form) {
     OdDbDatabase drawing(false);
-    if (readDrawing(drawing, file, true).result) return;
+    if (readDrawing(drawing, file).result) return;
     prepareForOthers(drawing, form.version, true);
     writeObjects(drawing, groups_, form);
     objects_ = groups_.objects();

@@ -45,6 +45,7 @@ class PackedInput final : public GroupInput {
   static std::vector<uint8_t> thumbnail(std::istream& file);  // reads only the beginning; empty if there is none
 
   OdDb::DwgVersion version() const { return version_; }
+  FileFormat format() const override { return FileFormat::kNative; }
   bool next() override;
   OdString place() const override;
   uint64_t handleSeed() const override { return handleSeed_; }

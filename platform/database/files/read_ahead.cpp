@@ -51,8 +51,8 @@ class LoneFiler final : public OdDbDxfFiler {
  public:
   LoneFiler(const FileForm& form, const ReadAhead::Records& records, SharedInFile& shared)
       : form_(form), records_(records), shared_(shared) {
-    if (form.isDxf) text_.emplace(form.version, form.codePage);
-    setAnglesInDegrees(form.isDxf && !form.isBits);
+    if (!form.isNative()) text_.emplace(form.version, form.codePage);
+    setAnglesInDegrees(form.isDxf());
   }
   void learn(const FileReader::Name& name) { names_[int(name.what)].emplace(name.name, name.id); }
   void take(std::span<DxfItem> items) {
@@ -66,7 +66,7 @@ class LoneFiler final : public OdDbDxfFiler {
     return data;
   }
 
-  OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }
+  OdDb::FilerType filerType() const override { return form_.isNative() ? OdDb::kFileFiler : OdDb::kDxfFileFiler; }
   OdDb::DwgVersion dwgVersion() const override { return form_.version; }
   OdDbDatabase* database() const override {
     asksForMore_ = true;
@@ -75,7 +75,7 @@ class LoneFiler final : public OdDbDxfFiler {
 
  private:
   OdString decodeText(std::string_view text) const override {
-    return text_ ? text_->decode(text, !form_.isBits) : fromUtf8(text);
+    return text_ ? text_->decode(text, !form_.isDwg()) : fromUtf8(text);
   }
   OdDbObjectId findHandle(OdDbHandle handle) const override {
     if (handle.isNull()) return {};
@@ -210,7 +210,7 @@ void ReadAhead::learnRecords(const FileReader& filer) {
     if (!records) continue;
     for (OdDbObjectId id : records->newIterator()) {
       if (filer.idOf(id.handle()) == id) records_.byHandle.emplace(uint64_t(id.handle()), id);
-      if (!form_.isDxf) continue;
+      if (form_.isNative()) continue;
       const OdString name = open<OdDbSymbolTableRecord>(id)->getName();
       if (std::ranges::all_of(name, isPlain)) filer.meetName(what, utf8(name));
     }

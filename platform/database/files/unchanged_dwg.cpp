@@ -15,7 +15,7 @@ std::unique_ptr<UnchangedDwg> UnchangedDwg::of(const OdDbDatabase& drawing, cons
 }
 
 UnchangedDwg* UnchangedDwg::in(const FileForm& form) {
-  return form.isBits ? static_cast<UnchangedDwg*>(form.unchanged) : nullptr;
+  return form.isDwg() ? static_cast<UnchangedDwg*>(form.unchanged) : nullptr;
 }
 
 UnchangedDwg::UnchangedDwg(const OdDbDatabase& drawing, std::shared_ptr<const OriginalFile> file)

@@ -87,7 +87,7 @@ std::unique_ptr<UnchangedDxf> UnchangedDxf::of(const OdDbDatabase& drawing, cons
 }
 
 UnchangedDxf* UnchangedDxf::in(const FileForm& form) {
-  return form.isBits ? nullptr : static_cast<UnchangedDxf*>(form.unchanged);
+  return form.isDwg() ? nullptr : static_cast<UnchangedDxf*>(form.unchanged);
 }
 
 UnchangedDxf::UnchangedDxf(const OdDbDatabase& drawing, const FileForm& form, std::shared_ptr<const OriginalFile> file)
@@ -357,7 +357,7 @@ void UnchangedDxf::restoreValues(std::span<BufferedObject> objects, const FileFo
   OdDbDatabase drawing(false);
   const std::string file = fileWithout([&](uint64_t entity) { return !needed.contains(entity); });
   DxfInput input(file);
-  if (readDrawing(drawing, input, true).result) return;
+  if (readDrawing(drawing, input).result) return;
   prepareForOthers(drawing, form.version, false);
   GroupBuffer groups;
   FileForm newFile = form;
