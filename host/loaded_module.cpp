@@ -6,7 +6,6 @@
 
 #include "core/module.h"
 #include "editor/lisp.h"
-#include "module_classes.h"
 
 static int (*sendMessage)(int message, void* packet) = nullptr;
 
@@ -27,7 +26,6 @@ LoadedModule::LoadedModule(const std::string& file) : handle_(dlopen(file.c_str(
   module_ = function<OdRxModule*(void*&)>(handle_, file, "odrxCreateModuleObject")(given);
   module_->initApp();
   callLispFunction = [](int) { sendMessage(kInvkSubrMsg, nullptr); };
-  addModuleClasses();
   kvDocManagerPtr()->addReactor(this);
   if (KvApDocument* document = kvDocManagerPtr()->curDocument()) documentActivated(document);
 }
@@ -41,7 +39,6 @@ LoadedModule::~LoadedModule() {
   }
   kvDocManagerPtr()->activate(current);
   callLispFunction = [](int) {};
-  removeModuleClasses();
   module_->uninitApp();
   module_->deleteModule();
   dlclose(handle_);

@@ -56,12 +56,6 @@ void RxCmdManager::runCommand(CreateCommand* create) {
   if (command->execute() == RTERROR && !wasLeftOpen()) noteRefusal();  // after Enter or Esc the user just cancelled
 }
 
-// Used by the host to run classes that aren't in the command table.
-static std::function<void()> commandOfClass(const char* commandClass) {
-  return [create = findRegistered<Maker<RxCommand>>(commandClass)] { RxCmdManager::runCommand(create); };
-}
-REGISTER(commandOfClass);
-
 RxCommand* RxCmdManager::currentCommand() {
   if (!manager) return nullptr;
   auto at = manager->runningCommands_.find(kvDocManagerPtr()->curDocument());

@@ -444,26 +444,66 @@ const CommandRow commandRows[] = {
     {L"SECTIONPLANESETTINGS", "CKvSectionPlaneSettingsCmd", kUsesPickSet},
 };
 
+// Commands that other modules may provide, too, in a group of their own.
+constexpr const wchar_t* sharedGroup = L"TARN_MODULE_CLASSES";
+const CommandRow sharedRows[] = {
+    {L"ZOOM", "CKvZoomCmd", kTransparentCommand | kUsesPickSet | kRedrawCommand},
+    {L"-PAN", "tarn_PanCmd", kTransparentCommand | kRedrawCommand},
+    {L"PAN", "tarn_PanCmd", kTransparentCommand | kRedrawCommand},
+    {L"MLEADER", "CKvMLeaderCmd"},
+    {L"MLEADERALIGN", "CKvMLeaderAlignCmd", kUsesPickSet | kRedrawCommand},
+    {L"MLEADERCOLLECT", "CKvMLeaderCollectCmd", kUsesPickSet | kRedrawCommand},
+    {L"MLEADEREDIT", "CKvMLeaderEditCmd", kUsesPickSet | kRedrawCommand},
+    {L"MLEADERSTYLE", "CKvMLeaderStyleCmd"},
+};
+
 // Commands of other modules that are removed from this command group.
-const wchar_t* const removedNames[] = {
-    L"OLESCALE",       L"DGNEXPORT",   L"DWFADJUST",      L"DWFCLIP", L"REFEDIT",    L"REFSET",
-    L"DELAY",          L"RESUME",      L"RSCRIPT",        L"SCRIPT",  L"MLEADER",    L"MLEADERALIGN",
-    L"MLEADERCOLLECT", L"MLEADEREDIT", L"MLEADERSTYLE",   L"DBLIST",  L"SPELL",      L"WMFOPTS",
-    L"HIDEPALETTES",   L"QUICKCUI",    L"DSVIEWER",       L"EDGE",    L"MATERIALATTACH",
-    L"MATERIALMAP",    L"MATERIALS",   L"MATERIALSCLOSE", L"TABLET",  L"LAYERCLOSE", L"RECOVERALL",
-    L"BCYCLEORDER",    L"FOG",         L"HLSETTINGS"};
+const wchar_t* const removedNames[] = {L"OLESCALE",
+                                       L"DGNEXPORT",
+                                       L"DWFADJUST",
+                                       L"DWFCLIP",
+                                       L"REFEDIT",
+                                       L"REFSET",
+                                       L"DELAY",
+                                       L"RESUME",
+                                       L"RSCRIPT",
+                                       L"SCRIPT",
+                                       L"MLEADER",
+                                       L"MLEADERALIGN",
+                                       L"MLEADERCOLLECT",
+                                       L"MLEADEREDIT",
+                                       L"MLEADERSTYLE",
+                                       L"DBLIST",
+                                       L"SPELL",
+                                       L"WMFOPTS",
+                                       L"HIDEPALETTES",
+                                       L"QUICKCUI",
+                                       L"DSVIEWER",
+                                       L"EDGE",
+                                       L"MATERIALATTACH",
+                                       L"MATERIALMAP",
+                                       L"MATERIALS",
+                                       L"MATERIALSCLOSE",
+                                       L"TABLET",
+                                       L"LAYERCLOSE",
+                                       L"RECOVERALL",
+                                       L"BCYCLEORDER",
+                                       L"FOG",
+                                       L"HLSETTINGS"};
 
 class Commands final : public ModulePart {
  public:
   Commands() {
-    for (const CommandRow& row : commandRows) {
-      manager_.registerCommand(findRegistered<Maker<RxCommand>>(row.commandClass), commandGroup, row.globalName,
-                               row.localName ? row.localName : row.globalName, row.flags);
-    }
+    for (const CommandRow& row : commandRows) add(row, commandGroup);
     for (const wchar_t* name : removedNames) odedRegCmds()->removeCmd(commandGroup, name);
+    for (const CommandRow& row : sharedRows) add(row, sharedGroup);
   }
 
  private:
+  void add(const CommandRow& row, const wchar_t* group) {
+    manager_.registerCommand(findRegistered<Maker<RxCommand>>(row.commandClass), group, row.globalName,
+                             row.localName ? row.localName : row.globalName, row.flags);
+  }
   RxCmdManager manager_;
 };
 

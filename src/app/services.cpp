@@ -32,7 +32,6 @@ const FunctionRow functions[] = {
     {L"ATTEDIT_INVOKE", "attEditInvoke"},
     {L"GetEntityNameFun", "getEntityDisplayNameFun"},
     {L"CreateBoundaryFun", "createBoundaryFun"},
-    {L"CommandOfClass", "commandOfClass"},
 };
 
 class Services final : public ModulePart {
