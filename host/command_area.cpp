@@ -407,10 +407,10 @@ BOOL CommandArea::Entry::PreTranslateMessage(MSG* message) {
   isTyping_ = letter > L' ' || key == VK_BACK;
   if ((key == VK_UP || key == VK_DOWN) && GetModify()) area_.suggestions_.follow();  // without waiting for the pause
   if (area_.suggestions_.takeKey(key)) return TRUE;
-  if (key == VK_TAB && !tabbed && area_.dynamic_.goToOtherField()) return TRUE;
+  if (key == VK_TAB && !editedCell && area_.dynamic_.goToOtherField()) return TRUE;
   if (area_.dynamic_.joinsFields(key)) return TRUE;
-  if (key == VK_TAB && tabbed) {
-    *tabbed = GetKeyState(VK_SHIFT) < 0 ? kToPreviousText : kToNextText;
+  if (key == VK_TAB && editedCell) {
+    editedCell->next = GetKeyState(VK_SHIFT) < 0 ? kToPreviousText : kToNextText;
     answer();
     return TRUE;
   }
@@ -435,7 +435,8 @@ BOOL CommandArea::Entry::PreTranslateMessage(MSG* message) {
   const bool isHelp = !session().isBusy() && (equalNoCase(text, L"HELP") || text == L"?");
   const bool isLetter = isHelp || text.starts_with(L"(") || isSeveralLines(text);
   const bool ends = key == VK_RETURN || (letter == L' ' && input.wanted() == AnswerEnd::kBlank && !isLetter);
-  return ends ? answer(), TRUE : FALSE;
+  if (ends) answer();
+  return ends;
 }
 
 void CommandArea::Entry::answer() {

@@ -93,7 +93,7 @@ static OdGePoint3d pointAt(CPoint at) {
 // Until the user types something, keys are for the selected table cells, Tab cycles through the object snaps at the
 // cursor, and Shift+Space through the objects there.
 bool DrawingArea::takeKey(MSG* message) {
-  if (message->message != WM_KEYDOWN || tabbed || !TypedInDrawing::text().empty()) return false;
+  if (message->message != WM_KEYDOWN || editedCell || !TypedInDrawing::text().empty()) return false;
   const Window* focus = Window::of(message->hwnd);
   if (focus && focus->isInside(commandLineWindow()->window()) && area->cells_.takeKey(*message)) return true;
   const bool isShift = GetKeyState(VK_SHIFT) < 0;

@@ -107,7 +107,7 @@ bool TextEditor::run() {
   }
   // Placeholder for the measured value of a dimension.
   const bool showsOthers = text_.contents().find(L"<>") != OdString::npos;
-  if (!tabbed && !edited_.isEmpty() && !showsOthers) startAtMouse();
+  if (!editedCell && !edited_.isEmpty() && !showsOthers) startAtMouse();
   changed();
   takeKept();
   EditorSession& session = ::session();
@@ -155,7 +155,7 @@ bool TextEditor::givesUp() {
   const ChangesAnswer answer = askAboutChanges();
   if (answer == ChangesAnswer::kKeep) {
     state_ = kAccepts;
-    if (tabbed) *tabbed = kStayAtText;
+    if (editedCell) editedCell->next = kStayAtText;
   }
   return answer == ChangesAnswer::kDiscard;
 }
@@ -188,7 +188,7 @@ void TextEditor::changed() {
   const OdString contents = edited_.isEmpty() ? OdString(edited_.codesAtCaret() + L"|") : edited_.layoutContents();
   layOut(contents);
   const double scale = scaleToRead();
-  if (tabbed) {  // enlarged letters stay within their cell
+  if (editedCell) {  // enlarged letters stay within their cell
     model_->setWidth(text_.width() / scale);
     layOut(contents);
   }
@@ -207,7 +207,7 @@ void TextEditor::changed() {
     shown_->setBackgroundFill(true);
     shown_->setUseBackgroundColor(true);
   }
-  if (tabbed) shown_->setBackgroundScaleFactor(1);  // but not the rows below
+  if (editedCell) shown_->setBackgroundScaleFactor(1);  // but not the rows below
   caretMoved();
 }
 
@@ -221,7 +221,7 @@ void TextEditor::caretMoved() {
 // Factor by which small text is enlarged while it is edited, limited so that readable lines fit into the window.
 double TextEditor::scaleToRead() const {
   constexpr double least = 9;  // minimum height of letters in pixels
-  const double readable = tabbed ? least : 14;
+  const double readable = editedCell ? least : 14;
   double tallest = 0;  // format codes may override the height everywhere
   for (const EditedText::Place& place : places_) tallest = std::max(tallest, place.height);
   if (tallest <= 0) tallest = model_->textHeight();
@@ -346,7 +346,7 @@ int TextEditor::letterAt(CPoint pixel) const {
 
 void TextEditor::press(CPoint pixel, bool isDouble) {
   if (!isOn(pixel)) {
-    if (tabbed) *tabbed = kToTextAtCursor;
+    if (editedCell) editedCell->next = kToTextAtCursor;
     state_ = kAccepts;
     return wake();
   }
@@ -441,11 +441,11 @@ std::vector<std::vector<OdString>> copiedCells() {
 bool TextEditor::pasteCells() {
   const OdString text = pastedText();
   const bool replacesAll = edited_.selectionEnd() - edited_.selectionStart() == edited_.count();
-  if (!tabbed || (text.find(L'\t') == text.npos && !(replacesAll && text.ends_with(L'\n')))) return false;
+  if (!editedCell || (text.find(L'\t') == text.npos && !(replacesAll && text.ends_with(L'\n')))) return false;
   auto cells = copiedCells();
   if (cells.size() < 2 && cells[0].size() < 2) return false;
-  pastedTexts = std::move(cells);
-  *tabbed = kIntoTexts;
+  editedCell->pasted = std::move(cells);
+  editedCell->next = kIntoTexts;
   state_ = kAccepts;
   wake();
   return true;
@@ -562,7 +562,7 @@ void TextEditor::beginWith(const MSG& key) { keptKeys = {KeptKey{key}}; }
 
 void TextEditor::takeKept() {
   const auto keys = std::exchange(keptKeys, {});
-  if (!keys || !tabbed) return;
+  if (!keys || !editedCell) return;
   edited_.select(0, edited_.count());  // typing replaces the text, as in spreadsheets
   for (const KeptKey& key : *keys) {
     const ScopedValue now(taken, &key);
@@ -571,20 +571,20 @@ void TextEditor::takeKept() {
 }
 
 // Ends the editing and goes on with an adjacent text.
-void TextEditor::goTo(int next) {
-  *tabbed = next;
+void TextEditor::goTo(NextText next) {
+  editedCell->next = next;
   state_ = kAccepts;
   keptKeys.emplace();
   wake();
 }
 
 // The text that an arrow key leads to when it can't move the caret any further.
-static int textBeside(int key) {
+static NextText textBeside(int key) {
   return key == VK_UP      ? kToTextAbove
          : key == VK_DOWN  ? kToTextBelow
          : key == VK_LEFT  ? kToTextAtLeft
          : key == VK_RIGHT ? kToTextAtRight
-                           : 0;
+                           : kNoNextText;
 }
 
 void TextEditor::take(const MSG& message) {
@@ -600,9 +600,9 @@ void TextEditor::take(const MSG& message) {
       state_ = kWantsToGiveUp;
       return wake();
     case VK_TAB:
-      return tabbed ? goTo(isShift ? kToPreviousText : kToNextText) : type(L"\t");
+      return editedCell ? goTo(isShift ? kToPreviousText : kToNextText) : type(L"\t");
     case VK_RETURN:
-      return tabbed && !isHeld(VK_MENU) ? goTo(kToTextBelow) : type(L"\n");
+      return editedCell && !isHeld(VK_MENU) ? goTo(kToTextBelow) : type(L"\n");
     case VK_BACK:
     case VK_DELETE:
       edited_.erase(key == VK_BACK ? -1 : 1);
@@ -615,9 +615,10 @@ void TextEditor::take(const MSG& message) {
     case VK_RIGHT:
     case VK_HOME:
     case VK_END: {
-      const int caret = edited_.caret(), next = textBeside(key);
+      const int caret = edited_.caret();
+      const NextText next = textBeside(key);
       move(key, isShift);
-      return next && tabbed && !isShift && edited_.caret() == caret ? goTo(next) : caretMoved();
+      return next && editedCell && !isShift && edited_.caret() == caret ? goTo(next) : caretMoved();
     }
     default: {
       const wchar_t letter = wchar_t(message.lParam);

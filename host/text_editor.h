@@ -1,6 +1,7 @@
 // In-place editor for multiline text, with a caret, a selection and a small toolbar for formats. A click outside the
 // text ends it.
 #pragma once
+#include "editor/text_editing.h"
 #include "entities/mtext.h"
 #include "graphics/edited_text.h"
 #include "text_bar.h"
@@ -40,7 +41,7 @@ class TextEditor {
   ~TextEditor();
   bool run();
   void takeKept();
-  void goTo(int next);
+  void goTo(NextText next);
   void giveDefaults();
   void layOut(const OdString& contents);
   void startAtMouse();

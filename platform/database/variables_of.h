@@ -3,9 +3,6 @@
 #pragma once
 #include "database/database.h"
 
-// Replaces the drawing's path in such fields while a copy is written to a temporary folder for other recipients.
-extern OdString fileToName;
-
 class VariablesOf {
  public:
   explicit VariablesOf(OdDbDatabase& drawing) : before_(workingDatabase()) { set(&drawing); }

@@ -5,9 +5,9 @@
 #include "core/profile.h"
 #include "core/upcalls.h"
 #include "core/variables.h"
+#include "database/known_file.h"
 #include "database/layout.h"
 #include "database/styles/annotation_scale.h"
-#include "database/variables_of.h"
 #include "editor/active_viewport.h"
 #include "editor/document.h"
 #include "entities/spatial_index.h"
@@ -15,8 +15,9 @@
 namespace {
 
 OdResBuf fileNameOfDrawing() {
-  if (!fileToName.empty()) return OdResBuf(RTSTR, fileName(fileToName));
   if (!workingDatabase()) return OdResBuf(RTSTR, L"");
+  if (const OdString& shown = knownFile(*workingDatabase()).shownPath; !shown.empty())
+    return OdResBuf(RTSTR, fileName(shown));
   const KvApDocument* document = kvDocManagerPtr()->document(workingDatabase());
   const OdString title = document ? document->title() : fileName(workingDatabase()->getFilename());
   return OdResBuf(RTSTR, fileExtension(title).empty() ? OdString(title + L".dwg") : title);

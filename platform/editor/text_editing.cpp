@@ -17,8 +17,7 @@
 bool (*editInPlace)(OdDbMText& text) = nullptr;
 void (*setInputText)(const OdString& text) = nullptr;
 OdString (*inputText)() = nullptr;
-int* tabbed = nullptr;
-std::vector<std::vector<OdString>> pastedTexts;
+EditedCell* editedCell = nullptr;
 bool* clickedBeside = nullptr;
 
 namespace {
@@ -44,7 +43,7 @@ class ShownText {
         shown_(isPossible(entity) ? cloneOf(*entity) : nullptr),
         preview_(session().preview, shown_ ? [this] { return show(); } : session().preview) {}
   // A click outside the text, or Tab, ends the whole input, not only the current line.
-  bool isLeft() const { return isLeft_ || (tabbed && *tabbed); }
+  bool isLeft() const { return isLeft_ || (editedCell && editedCell->next); }
   // At the end of all input, the lines typed before are kept.
   bool ask(const OdString& prompt, OdString& line) {
     if (kvedGetOptionalText(prompt, line) == RTNORM) return true;
@@ -106,7 +105,7 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
 
 bool editTextLines(OdString& contents) {
   ShownText shown;
-  if (tabbed) *tabbed = 0;
+  if (editedCell) editedCell->next = kNoNextText;
   const bool isNew = contents.empty();
   if (!isNew && setInputText) return editParagraphs(contents, shown);
   if (!isNew) kvutPrintf(Text{0, L"\nText: %s"}, contents);

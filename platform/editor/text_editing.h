@@ -28,11 +28,11 @@ extern bool (*editInPlace)(OdDbMText& text);
 // Fills the input field of the command line. Null if there is none.
 extern void (*setInputText)(const OdString& text);
 extern OdString (*inputText)();  // current contents of that field
-// For adjacent texts such as table cells: Tab, Enter, arrows, Esc and a click end the editing and store here which text
-// is next.
-enum {
+// Tab, Enter, arrows, Esc and a click end the editing of a table cell and choose the text that is edited next.
+enum NextText {
   kToPreviousText = -1,
-  kToNextText = 1,
+  kNoNextText,
+  kToNextText,
   kToTextBelow,
   kIntoTexts,
   kStayAtText,
@@ -41,8 +41,10 @@ enum {
   kToTextAtLeft,
   kToTextAtRight
 };
-extern int* tabbed;
-// For kIntoTexts: rows of texts to paste into this and the following cells.
-extern std::vector<std::vector<OdString>> pastedTexts;
-extern bool* clickedBeside;  // set to true if a click in the drawing ended the editing
+struct EditedCell {
+  NextText next = kNoNextText;
+  std::vector<std::vector<OdString>> pasted;  // for kIntoTexts: rows of texts for this and the following cells
+};
+extern EditedCell* editedCell;  // null while other texts are edited
+extern bool* clickedBeside;     // set to true if a click in the drawing ended the editing
 bool hasEditableText(const OdDbEntity& entity);

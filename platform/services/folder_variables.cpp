@@ -7,7 +7,8 @@
 #include "core/displayed_path.h"
 #include "core/profile.h"
 #include "core/variables.h"
-#include "database/variables_of.h"
+#include "database/database.h"
+#include "database/known_file.h"
 #include "services/folders.h"
 
 namespace {
@@ -18,9 +19,11 @@ OdResBuf withSeparator(const OdString& folder) {
 }
 
 OdResBuf folderOfDrawing() {
-  const OdString file = !fileToName.empty() ? fileToName
-                        : workingDatabase() ? workingDatabase()->getFilename()
-                                            : OdString();
+  OdString file;
+  if (const OdDbDatabase* drawing = workingDatabase()) {
+    const OdString& shown = knownFile(*drawing).shownPath;
+    file = shown.empty() ? drawing->getFilename() : shown;
+  }
   return withSeparator(file.empty() || isRecoveryFile(file) ? kvutGetUserDocumentDir() : folderOf(absolutePath(file)));
 }
 

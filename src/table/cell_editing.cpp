@@ -1,5 +1,6 @@
 #include "table/cell_editing.h"
 
+#include "core/at_start.h"
 #include "core/scoped_value.h"
 #include "core/translation.h"
 #include "database/database.h"
@@ -166,7 +167,7 @@ void typeText(OdDbTable& table, int row, int column, const OdString& text) {
   const bool fits = normalizeCellText(text, table.format(row, column), fitting);
   store(table, row, column, 0, fits ? fitting : text);
 }
-[[maybe_unused]] const bool isTypingKnown = (setCellTyping(typeText), true);
+const AtStart connected([] { setCellTyping(typeText); });
 
 std::unique_ptr<OdDbMText> emptyTextFor(const OdDbTable& table, int row, int column, int index,
                                         const CellFormat& written) {
@@ -244,7 +245,7 @@ int firstNonBlockContent(const OdDbTable& table, int row, int column) {
 
 // Moves on to the next cell after Tab, to the cell below after Enter, or where an arrow leads. Each edit is a separate
 // undo step. Tab in the last cell adds a row.
-static void goOn(OdDbObjectId id, int row, int column, int direction, bool isSelected) {
+static void goOn(OdDbObjectId id, int row, int column, NextText direction, bool isSelected) {
   auto table = open<OdDbTable>(id);
   const int columns = table->numColumns(), count = table->numRows() * columns;
   const int step = direction == kToTextBelow                                    ? columns
@@ -424,18 +425,18 @@ HostStatus fillCells(OdDbObjectId id, int row, int left, const std::vector<std::
 }
 
 HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextEdit& how) {
-  int step = 0;
+  EditedCell cell;
   HostStatus status;
   const bool isAdded = addRow(table, row);
   {
-    const ScopedValue tabs(tabbed, &step);
+    const ScopedValue edited(editedCell, &cell);
     status = editOne(table, row, column, how);
   }
-  if (step == kIntoTexts) return fillCells(table, row, column, std::exchange(pastedTexts, {}));
-  const bool isEndedByEsc = status == RTCAN || step == kStayAtText, isClicked = step == kToTextAtCursor;
-  const bool goesOn = status == RTNORM && step && !isEndedByEsc && !isClicked;
+  if (cell.next == kIntoTexts) return fillCells(table, row, column, cell.pasted);
+  const bool isEndedByEsc = status == RTCAN || cell.next == kStayAtText, isClicked = cell.next == kToTextAtCursor;
+  const bool goesOn = status == RTNORM && cell.next && !isEndedByEsc && !isClicked;
   if (isAdded && !goesOn) dropEmptyRow(table, row);
-  if (goesOn) goOn(table, row, column, step, how.isSelected);
+  if (goesOn) goOn(table, row, column, cell.next, how.isSelected);
   if (isEndedByEsc && !isAdded && how.isSelected) showTableToolbar(table, {row, column, row, column});
   PickedCell next;
   if (isClicked && cellUnder(kvdbUcs2Wcs(session().cursor), next) && next.table == table)

@@ -193,7 +193,7 @@ bool Packer::isConverted(const OdDbDatabase& drawing) const {
 }
 
 bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path) const {
-  const ScopedValue named(fileToName, file.path);
+  knownFile(drawing).shownPath = file.path;
   knownFile(drawing).keepsTimes = true;  // makes packages of an unchanged drawing identical
   addMissingScales(drawing);
   const SaveFormat stored = usualFormat(drawing, path);
