@@ -35,7 +35,10 @@ int main(int count, char** arguments) {
 
   std::shared_ptr<const PageFile> file;
   measure("open", [&] { file = openPages(plotReader, path); });
-  if (!file) return std::puts("The file can't be read."), 1;
+  if (!file) {
+    std::puts("The file can't be read.");
+    return 1;
+  }
   Pixels page(2048, 2048);
   for (const char* what : {"whole page", "whole page again"}) measure(what, [&] { file->draw(0, {}, page); });
   for (double parts : {2, 16, 256}) {

@@ -27,7 +27,11 @@ class CommandArea final : public CWnd {
   void remark(const OdString& text);  // prints a line above the active prompt
   OdString typed() const { return entry_.GetWindowText(); }
   void answer();  // submits the typed text
-  bool answerByClick() { return dynamic_.takeClick() && (answer(), true); }
+  bool answerByClick() {
+    if (!dynamic_.takeClick()) return false;
+    answer();
+    return true;
+  }
   void takeSuggestion();  // copies the suggestion selected with the arrow keys into the field
   bool repeatLast();      // repeats the last command; false if a prompt is active
   void follow();          // updates the list of recent commands

@@ -296,7 +296,10 @@ static OdString openSettings(const Options& options, OdString& warning) {
 
 // Returns warnings. Unless a window is wanted, a drawing that can't be opened ends the program.
 static OdString openFirstDrawing(const Options& options, bool hasWindow) {
-  if (options.drawing.empty()) return newDrawing(), OdString();
+  if (options.drawing.empty()) {
+    newDrawing();
+    return {};
+  }
   const OdString file = visiblePath(options.drawing);
   OdString damage, problem = hasWindow && isTemplate(file) ? newDrawingFrom(file, damage) : openDrawing(file, damage);
   if (!wantsWindow(options)) check(problem);

@@ -36,16 +36,30 @@ bool saveWhatIsDone() {
   for (const OdString& line : told) CommandArea::current()->remark(line);
   return !told.empty() || endFirst();
 }
-bool answerAll() { return session().takesAllObjects ? (session().input.type(L"ALL\n"), true) : endFirst(); }
+bool answerAll() {
+  if (!session().takesAllObjects) return endFirst();
+  session().input.type(L"ALL\n");
+  return true;
+}
 bool isShortAnswer() { return session().input.wanted() == AnswerEnd::kBlank; }
 bool answerUndo() {
   const auto& words = session().words;
   const int undo = words && isShortAnswer() ? words->match(L"Undo") : -1;
-  return undo < 0 ? endFirst() : (session().input.type(L"_" + words->globalWord(undo) + L"\n"), true);
+  if (undo < 0) return endFirst();
+  session().input.type(L"_" + words->globalWord(undo) + L"\n");
+  return true;
 }
-bool calculateAnswer() { return isShortAnswer() && (session().input.type(L"'QUICKCALC\n"), true); }
+bool calculateAnswer() {
+  if (!isShortAnswer()) return false;
+  session().input.type(L"'QUICKCALC\n");
+  return true;
+}
 
-bool helpMeanwhile() { return isShortAnswer() && (session().input.type(L"'HELP\n"), true); }
+bool helpMeanwhile() {
+  if (!isShortAnswer()) return false;
+  session().input.type(L"'HELP\n");
+  return true;
+}
 
 enum Selection { kAsItIs, kNeeded, kLetGo };
 

@@ -20,7 +20,9 @@ OdResult OdDbFcf::setOrientation(const OdGeVector3d& normal, const OdGeVector3d&
   assertWriteEnabled();
   normal_ = normal.normal();
   direction_ = (direction - normal_ * direction.dotProduct(normal_)).normal();
-  return direction_.isZeroLength() ? direction_ = normal_.perpVector(), eInvalidInput : eOk;
+  if (!direction_.isZeroLength()) return eOk;
+  direction_ = normal_.perpVector();
+  return eInvalidInput;
 }
 
 static std::vector<OdString> split(const OdString& text, std::wstring_view separator) {

@@ -219,7 +219,10 @@ static bool staysWhole(const OdDbBlockReference& reference) {
 int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix,
                                   const std::function<void(std::unique_ptr<OdDbEntity>)>& take) {
   std::unique_ptr<OdDbEntity> moved;
-  if (entity.getTransformedCopy(matrix, moved) == eOk) return take(std::move(moved)), 0;
+  if (entity.getTransformedCopy(matrix, moved) == eOk) {
+    take(std::move(moved));
+    return 0;
+  }
   const auto* reference = OdDbBlockReference::cast(&entity);
   if (!reference || staysWhole(*reference)) return 1;
   int failures = 0;

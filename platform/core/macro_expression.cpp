@@ -174,12 +174,13 @@ class Evaluation {
     const size_t start = at_;
     size_t endOfName = 0;
     Values values;
-    do {
+    for (;; ++at_) {
       const int before = unknown_;
       const OdString text = read(true);
       values.push_back({text, unknown_ - before});
       if (!endOfName) endOfName = at_;
-    } while (at_ < text_.size() && text_[at_] == L',' && (++at_, true));
+      if (at_ >= text_.size() || text_[at_] != L',') break;
+    }
     --depth_;
     if (at_ >= text_.size()) return L"$?";  // missing closing bracket
     ++at_;

@@ -171,7 +171,11 @@ bool folderExists(std::wstring_view path) {
 
 bool isWritable(std::wstring_view path) {
   const std::string native = nativePath(path);
-  if (exists(native)) return isLocked(native) ? (errno = EACCES, false) : access(native.c_str(), W_OK) == 0;
+  if (exists(native)) {
+    if (!isLocked(native)) return access(native.c_str(), W_OK) == 0;
+    errno = EACCES;
+    return false;
+  }
   const std::string folder = fs::path(native).parent_path().string();
   return diskAnswers(folder) && access(folder.empty() ? "." : folder.c_str(), W_OK) == 0;
 }
@@ -182,13 +186,17 @@ bool removeFile(std::wstring_view path) {
   if (keepsFiles) return false;
   const std::string native = nativePath(path);
   if (!fileExists(path) || isLocked(native)) return false;
-  return isKnownToUser(native) ? unlink(native.c_str()) == 0 : (errno = EEXIST, false);
+  if (isKnownToUser(native)) return unlink(native.c_str()) == 0;
+  errno = EEXIST;
+  return false;
 }
 
 bool createFolder(std::wstring_view path) {
   std::error_code error;
   const std::string native = nativePath(path);
-  return diskAnswers(native) && (fs::create_directories(native, error), folderExists(path));
+  if (!diskAnswers(native)) return false;
+  fs::create_directories(native, error);
+  return folderExists(path);
 }
 
 bool removeFolder(std::wstring_view path) { return rmdir(nativePath(path).c_str()) == 0; }

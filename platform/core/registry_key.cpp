@@ -24,13 +24,19 @@ bool KvRegistry::readBinary(const OdString& name, std::vector<uint8_t>& value) c
 }
 
 bool KvRegistry::writeDword(const OdString& name, uint32_t value) const {
-  return open() && (key_->setInteger(name, value), true);
+  if (!open()) return false;
+  key_->setInteger(name, value);
+  return true;
 }
 bool KvRegistry::writeString(const OdString& name, const OdString& value) const {
-  return open() && (key_->setText(name, value), true);
+  if (!open()) return false;
+  key_->setText(name, value);
+  return true;
 }
 bool KvRegistry::writeBinary(const OdString& name, const std::vector<uint8_t>& value) const {
-  return open() && (key_->setBytes(name, value), true);
+  if (!open()) return false;
+  key_->setBytes(name, value);
+  return true;
 }
 
 bool KvRegistry::deleteValue(const OdString& name) const {

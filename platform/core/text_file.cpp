@@ -163,7 +163,9 @@ bool writeTextFile(std::wstring_view path, std::wstring_view plain, TextEncoding
     case TextEncoding::kSystemPage: {
       bool complete;
       const std::string bytes = inCodePage(text, systemCodePage(), &complete);
-      return complete ? writeFile(path, bytes) : (errno = ENOTSUP, false);
+      if (complete) return writeFile(path, bytes);
+      errno = ENOTSUP;
+      return false;
     }
     default:
       return false;

@@ -114,7 +114,11 @@ bool unpackPlot(std::string_view& bytes, int version, std::string& unpacked) {
   const size_t before = history.size();
   size_t at = 0;
   bool isWhole = false;
-  const auto next = [&] { return at < bytes.size() ? size_t(uint8_t(bytes[at++])) : (++at, size_t(0)); };
+  const auto next = [&] {
+    if (at < bytes.size()) return size_t(uint8_t(bytes[at++]));
+    ++at;
+    return size_t(0);
+  };
   while (at < bytes.size() && history.size() < most) {
     const size_t code = next();
     if (!code) {

@@ -790,7 +790,9 @@ class ViewportData final : public OdDbAbstractViewportData {
       return true;
     }
     auto* record = OdDbViewportTableRecord::cast(object);
-    return record && (all = {record->view(), record->settings()}, true);
+    if (!record) return false;
+    all = {record->view(), record->settings()};
+    return true;
   }
   static OdResult write(OdDbObject* object, const All& all) {
     if (auto* viewport = OdDbViewport::cast(object)) {

@@ -103,7 +103,11 @@ static JpegFile plainJpeg(std::string_view file, const Pixels& pixels) {
       ++at;
       continue;
     }
-    if (kind == kEnd) return isUsual ? plain.bytes += "\xFF\xD9", plain : JpegFile();
+    if (kind == kEnd) {
+      if (!isUsual) return {};
+      plain.bytes += "\xFF\xD9";
+      return plain;
+    }
     if (kind >= kFirstSize && kind <= kLastSize) {
       const int bits = byte(at + 4), colors = byte(at + 9);
       plain.isGray = colors == 1;

@@ -125,7 +125,11 @@ bool arePicturesBeingRead() { return !waiting().empty(); }
 
 std::set<OdDbObjectId> takeObjectsWithLoadedPictures() {
   std::set<OdDbObjectId> ids;
-  waiting().remove_if([&](const auto& one) { return one->isDone() && (ids.merge(one->askedBy.take()), true); });
+  waiting().remove_if([&](const auto& one) {
+    if (!one->isDone()) return false;
+    ids.merge(one->askedBy.take());
+    return true;
+  });
   loadMoreInBackground();
   return ids;
 }

@@ -399,7 +399,9 @@ PageState OdDbUnderlayReference::drawPage(OdGiWorldDraw& draw) const {
 // The page size isn't known yet, so the underlay can't be drawn or measured.
 bool OdDbUnderlayReference::awaitsFile() const {
   const auto definition = open<OdDbUnderlayDefinition>(definition_);
-  return definition && definition->isComing() && (drawWithFile(objectId()), true);
+  if (!definition || !definition->isComing()) return false;
+  drawWithFile(objectId());
+  return true;
 }
 
 bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {

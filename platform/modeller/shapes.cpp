@@ -211,7 +211,9 @@ bool reachesInto(const TopoDS_Shape& body, const TopoDS_Shape& other) {
     Bnd_Box box;
     BRepBndLib::Add(face, box, false);
     return !room.IsOut(box) && std::ranges::any_of(spreadOver(face), [&](const gp_Pnt& point) {
-      return !room.IsOut(point) && (inside.Perform(point, 1e-5), inside.State() == TopAbs_IN);
+      if (room.IsOut(point)) return false;
+      inside.Perform(point, 1e-5);
+      return inside.State() == TopAbs_IN;
     });
   });
 }

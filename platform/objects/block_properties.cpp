@@ -150,7 +150,9 @@ Row<OdDbBlockReference> arrayRow(const wchar_t* name, const wchar_t* parameter,
             }
             // The array is updated when the command or the change in the palette ends.
             const auto action = open<OdDbAssocAction>(body->ownerId(), OdDb::kForWrite);
-            return action ? (action->setStatus(kChangedDirectlyAssocStatus), eOk) : eNotApplicable;
+            if (!action) return eNotApplicable;
+            action->setStatus(kChangedDirectlyAssocStatus);
+            return eOk;
           }};
 }
 

@@ -146,7 +146,9 @@ bool PropertyLine::read(const OdDbObject* object, PropertyValue& value) const {
       return true;
     }
     const std::vector<double> numbers = own->vertexAt(*object, vertex_);
-    return element < int(numbers.size()) && (value = numbers[size_t(element)], true);
+    if (element >= int(numbers.size())) return false;
+    value = numbers[size_t(element)];
+    return true;
   }
   const IDynamicProperty* property = asIn(object);
   if (!property || !property->getValue(object, value)) return false;

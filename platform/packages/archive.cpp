@@ -203,9 +203,12 @@ bool ArchiveWriter::close(std::function<bool()> goesOn) {
     const auto isEnded = [](zip_t*, void* mayGoOn) -> int { return !(*static_cast<const GoesOn*>(mayGoOn))(); };
     draft->file = file;
     ZIP(zip_register_cancel_callback_with_state)(draft->archive, isEnded, nullptr, const_cast<GoesOn*>(&mayGoOn));
-    return ZIP(zip_close)(draft->archive) == 0 && (draft->archive = nullptr, true);
+    if (ZIP(zip_close)(draft->archive) != 0) return false;
+    draft->archive = nullptr;
+    return true;
   };
-  return fillFile(
-             file_, fill, goesOn ? goesOn : [] { return true; }) ||
-         (error_ = writingFailed(file_), false);
+  const bool isWritten = fillFile(
+      file_, fill, goesOn ? goesOn : [] { return true; });
+  if (!isWritten) error_ = writingFailed(file_);
+  return isWritten;
 }

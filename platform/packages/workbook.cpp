@@ -553,7 +553,9 @@ static bool readNumber(OdString text, double& number) {
 // Finds the number that the format shows as the text: tries the digits alone, then times and dates.
 static bool numberShownAs(const OdString& text, const OdString& format, bool from1904, double& number) {
   const auto fits = [&](double value) {
-    return shownNumber(value, format, from1904) == text && (number = value, true);
+    if (shownNumber(value, format, from1904) != text) return false;
+    number = value;
+    return true;
   };
   OdString digits = text;
   std::erase_if(digits, [](wchar_t c) { return !std::wcschr(L"0123456789.-", c); });

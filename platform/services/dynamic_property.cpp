@@ -129,7 +129,9 @@ static bool lineweightFromText(const OdString& text, PropertyValue& value) {
       return true;
     }
   }
-  return (number == -1 || number == -2 || number == -3) && whole && (value = int(number), true);
+  if (!whole || (number != -1 && number != -2 && number != -3)) return false;
+  value = int(number);
+  return true;
 }
 
 bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value, const std::vector<OdString>& names) {
@@ -157,7 +159,9 @@ bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value
     case PropertyKind::kColorNumber: {
       wchar_t* end = nullptr;
       const long number = std::wcstol(text.c_str(), &end, 10);
-      return end != text.c_str() && !*end && number == int(number) && (value = int(number), true);
+      if (end == text.c_str() || *end || number != int(number)) return false;
+      value = int(number);
+      return true;
     }
     case PropertyKind::kColor: {
       OdCmColor color;
@@ -167,7 +171,9 @@ bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value
           return true;
         }
       }
-      return colorFromText(text, true, color) && (value = color, true);
+      if (!colorFromText(text, true, color)) return false;
+      value = color;
+      return true;
     }
     case PropertyKind::kNumber:
     case PropertyKind::kViewScale:
@@ -178,7 +184,9 @@ bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value
       const auto read = kind == PropertyKind::kNumber      ? ratioFromText
                         : kind == PropertyKind::kViewScale ? viewScaleFromText
                                                            : distanceFromText;
-      return read(text, number) && std::abs(number) <= largest && (value = number, true);
+      if (!read(text, number) || !(std::abs(number) <= largest)) return false;
+      value = number;
+      return true;
     }
     case PropertyKind::kAngle:
     case PropertyKind::kIncludedAngle: {
@@ -197,7 +205,11 @@ bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value
       for (double OdGePoint3d::*axis : {&OdGePoint3d::x, &OdGePoint3d::y, &OdGePoint3d::z}) {
         const size_t end = std::min(text.find(L',', start), text.size());
         if (kvdbDisToF(OdString(text.substr(start, end - start)).trim(), -1, point.*axis) != RTNORM) return false;
-        if (end == text.size()) return start > 0 && (value = point, true);
+        if (end == text.size()) {
+          if (!start) return false;  // a single number
+          value = point;
+          return true;
+        }
         start = end + 1;
       }
       return false;

@@ -67,7 +67,9 @@ bool numberFromCellText(const OdString& text, double& value) {
   const OdString typed = withoutThousands(OdString(text).trim());
   if (typed.empty() || distanceFromText(typed, value)) return !typed.empty();
   AmountText amount;
-  return parseCurrencyText(typed, amount) && (value = amount.value, true);
+  if (!parseCurrencyText(typed, amount)) return false;
+  value = amount.value;
+  return true;
 }
 
 OdDbObjectId OdValue::id() const {

@@ -102,7 +102,9 @@ class Words {
   }
   bool take(wchar_t c) {
     skip();
-    return !rest_.empty() && rest_[0] == c && (rest_.remove_prefix(1), true);
+    if (rest_.empty() || rest_[0] != c) return false;
+    rest_.remove_prefix(1);
+    return true;
   }
   bool isNumber() {
     skip();

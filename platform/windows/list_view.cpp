@@ -110,7 +110,11 @@ int CListCtrl::InsertItem(int row, std::wstring_view text) const {
   v->sendNotification(LVN_INSERTITEM, at);
   return at;
 }
-bool CListCtrl::DeleteItem(int row) const { return view(m_hWnd, row) && (view(m_hWnd)->remove(row), true); }
+bool CListCtrl::DeleteItem(int row) const {
+  if (!view(m_hWnd, row)) return false;
+  view(m_hWnd)->remove(row);
+  return true;
+}
 void CListCtrl::DeleteAllItems() const {
   const int top = GetTopIndex();
   for (int row = GetItemCount(); row-- > 0;) DeleteItem(row);

@@ -289,7 +289,9 @@ class TreeViewWindow final : public Window {
         n.code = TVN_KEYDOWN;
         n.key = int(w);
         n.treeItem = selected;
-        return notify(n) ? 0 : (press(int(w)), 0);
+        if (notify(n)) return 0;
+        press(int(w));
+        return 0;
       }
       case WM_CHAR: {
         const auto all = rows();

@@ -53,8 +53,9 @@ bool confirmEditing() {
 // Returns the path from the item to the array.
 bool pickArrayItem(OdDbObjectId body, OdDbObjectIdArray& path) {
   const auto isItem = [&](const NestedPick& picked) {
-    return (itemBelongsToArray(picked.containers, body) && picked.containers.length() > 1) ||
-           (kvutPrintf(notInArray), false);
+    if (itemBelongsToArray(picked.containers, body) && picked.containers.length() > 1) return true;
+    kvutPrintf(notInArray);
+    return false;
   };
   NestedPick picked;
   if (pickNested({askItem, {}, {}, kNoEnter}, isItem, picked) != Picked::kObject) return false;

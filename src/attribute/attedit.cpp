@@ -47,7 +47,9 @@ bool pickReference(OdDbObjectId& id) {
   const PreferredObjects references(OdDbBlockReference::desc());
   const auto accepts = [](OdDbObjectId picked) {
     const Text* reason = reasonAgainst(picked);
-    return !reason || (kvedPrompt(*reason), false);
+    if (!reason) return true;
+    kvedPrompt(*reason);
+    return false;
   };
   return pickObject({askReference, nothingFound}, accepts, id) == Picked::kObject;
 }

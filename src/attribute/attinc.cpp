@@ -216,7 +216,9 @@ bool CKvAttincDlg::references(OdDbObjectIdArray& ids) {
     return false;
   }
   if (ids.isEmpty() || open<OdDbBlockReference>(ids.first())->attributes().isEmpty()) return refuse(hasNoAttributes);
-  return !hasLockedAttribute(ids.first()) || (kvutPrintf(isLocked), false);
+  if (!hasLockedAttribute(ids.first())) return true;
+  kvutPrintf(isLocked);
+  return false;
 }
 
 AttincSettings CKvAttincDlg::settings() const {

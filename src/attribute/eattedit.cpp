@@ -91,7 +91,9 @@ HostStatus selectAttributedBlock(OdDbObjectId& id, OdDbObjectId& attribute, bool
     id = text ? text->ownerId() : picked.outermost();
     attribute = text ? picked.id : OdDbObjectId();
     const Text* reason = !isCommand && isTag(id) ? &isNoBlock : reasonAgainst(id);
-    return !reason || (kvutPrintf(*reason), false);
+    if (!reason) return true;
+    kvutPrintf(*reason);
+    return false;
   };
   NestedPick picked;
   return statusOf(pickNested({askBlock, missed}, hasAttributes, picked));

@@ -122,12 +122,16 @@ HostStatus CKvInsertBlockRefJig::dragInsert(OdDbObjectId block, bool explode, bo
   if (explode) {
     const HostStatus status = askForParts();
     if (status != RTNORM) return status;
-    return place() ? insertParts() : (refuse(unusableScale), RTCAN);
+    if (place()) return insertParts();
+    refuse(unusableScale);
+    return RTCAN;
   }
   if (!pointFixed_ && askInsertionPoint() != RTNORM) return RTCAN;
   if (!scaleFixed_ && (uniform_ ? askUniformScale() : askFreeScale()) != RTNORM) return RTCAN;
   if (!rotationFixed_ && askRotation() != RTNORM) return RTCAN;
-  return place() ? finish() : (refuse(unusableScale), RTCAN);
+  if (place()) return finish();
+  refuse(unusableScale);
+  return RTCAN;
 }
 
 void CKvInsertBlockRefJig::prepare(OdDbObjectId id) {

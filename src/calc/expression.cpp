@@ -63,10 +63,7 @@ OdString textOf(const OdResBuf& value) {
   return kvdbRToS(p.x, kDecimal) + L"," + kvdbRToS(p.y, kDecimal) + L"," + kvdbRToS(p.z, kDecimal);
 }
 
-OdGePoint3d lastPoint() {
-  const OdGePoint3d point = pointVariable(L"LASTPOINT");
-  return point;
-}
+OdGePoint3d lastPoint() { return pointVariable(L"LASTPOINT"); }
 
 // Evaluation ----------------------------------------------------------------------------------------------------------
 
@@ -74,25 +71,36 @@ OdResBuf apply(wchar_t sign, const Element& a, const Element& b) {
   const bool reals = a.isReal() && b.isReal(), points = a.isPoint() && b.isPoint();
   const double x = a.value.real(), y = b.value.real();
   const OdGeVector3d u = a.value.point().asVector(), v = b.value.point().asVector();
-  const auto finite = [](double value) { return std::isfinite(value) ? calReal(value) : (fail(overflow), OdResBuf()); };
+  const auto finite = [](double value) {
+    if (!std::isfinite(value)) fail(overflow);
+    return calReal(value);
+  };
   switch (sign) {
     case L'+':
-      return reals ? calReal(x + y) : points ? calPoint(u + v) : (fail(sameTypeNeeded), OdResBuf());
+      if (reals) return calReal(x + y);
+      if (points) return calPoint(u + v);
+      fail(sameTypeNeeded);
     case L'-':
-      return reals ? calReal(x - y) : points ? calPoint(u - v) : (fail(sameTypeNeeded), OdResBuf());
+      if (reals) return calReal(x - y);
+      if (points) return calPoint(u - v);
+      fail(sameTypeNeeded);
     case L'*':
       if (reals) return finite(x * y);
       if (points) return calReal(u.dotProduct(v));
       if (a.isReal() && b.isPoint()) return calPoint(v * x);
-      return a.isPoint() && b.isReal() ? calPoint(u * y) : (fail(syntaxError), OdResBuf());
+      if (a.isPoint() && b.isReal()) return calPoint(u * y);
+      fail(syntaxError);
     case L'/':
       if (b.isReal() && std::abs(y) <= 1e-11) fail(divisionByZero);
       if (reals) return calReal(x / y);
-      return a.isPoint() && b.isReal() ? calPoint(u / y) : (fail(wrongDivision), OdResBuf());
+      if (a.isPoint() && b.isReal()) return calPoint(u / y);
+      fail(wrongDivision);
     case L'&':
-      return points ? calPoint(u.crossProduct(v)) : (fail(wrongCrossProduct), OdResBuf());
+      if (points) return calPoint(u.crossProduct(v));
+      fail(wrongCrossProduct);
     default:
-      return reals ? finite(std::pow(x, y)) : (fail(wrongPower), OdResBuf());
+      if (reals) return finite(std::pow(x, y));
+      fail(wrongPower);
   }
 }
 

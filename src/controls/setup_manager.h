@@ -34,7 +34,9 @@ PresetActions presetActions(const PresetActions::Controls& ids, const PresetStor
     return setup;
   };
   const auto change = [&setups, edit](CWnd* parent, Setup setup) {
-    return edit(parent, setup) && (setups.write(setup), true);
+    if (!edit(parent, setup)) return false;
+    setups.write(setup);
+    return true;
   };
   return {.ids = ids,
           .names = [&setups] { return setups.names(); },

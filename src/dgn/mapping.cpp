@@ -133,7 +133,9 @@ bool MappingSetups::save() {
     sections_.push_back(formatText(L"MappingSetup%d", ++i));
     writeSetup(file, sections_.back(), setup);
   }
-  return file.save() || (kvedAlert(writingFailed(path)), false);
+  if (file.save()) return true;
+  kvedAlert(writingFailed(path));
+  return false;
 }
 
 MappingSetup* MappingSetups::find(const OdString& name) {

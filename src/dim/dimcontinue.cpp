@@ -101,7 +101,9 @@ HostStatus DimensionChain::selectBase() {
       kvutPrintf(texts.cannotContinue);
       return false;
     }
-    return isUcsNormal(dimension->normal()) || (kvutPrintf(texts.notInUcs), false);
+    if (isUcsNormal(dimension->normal())) return true;
+    kvutPrintf(texts.notInUcs);
+    return false;
   };
   OdDbObjectId id;
   OdGePoint3d point;

@@ -38,9 +38,10 @@ class CKvPickMirrDrawAxis final : public RxCommand {
       const auto curve = open<OdDbCurve>(picked.object());
       const OdGePoint3d point = kvdbUcs2Wcs(picked.point);
       const OdGeMatrix3d toPart = picked.toWorld.inverse();  // in the coordinates of the block
-      return (curve && straightAt(*curve, toPart * point, toPart * directionToViewer(point), start, end) &&
-              !(start == end)) ||
-             (kvutPrintf(notStraight), false);
+      if (curve && straightAt(*curve, toPart * point, toPart * directionToViewer(point), start, end) && !(start == end))
+        return true;
+      kvutPrintf(notStraight);
+      return false;
     };
     NestedPick picked;
     if (pickNested({askAxis, {}, {}, kNoEnter}, isStraight, picked) != Picked::kObject) return RTCAN;

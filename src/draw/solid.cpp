@@ -33,7 +33,9 @@ class CKvSolidCmdJigEx final : public KvEdJig {
   int sampler() override {
     const OdGePoint3d before = point_;
     const int status = acquirePoint(point_);
-    return status == kNormal && sampled_ && point_ == before ? int(kNoChange) : (sampled_ = true, status);
+    if (status == kNormal && sampled_ && point_ == before) return int(kNoChange);
+    sampled_ = true;
+    return status;
   }
   bool update() override {
     for (size_t i = fixed_; i < 4; ++i) corners_[i] = point_;

@@ -213,13 +213,17 @@ HostStatus CKvPeditCmd::takeOne(OdDbObjectId id) {
   }
   if (!askWhetherToConvert(askConvertOne, true)) return RTREJ;
   if (!id.objectClass()->isDerivedFrom(OdDbSpline::desc())) {
-    return convertToPolyline(id) ? (add(id), RTNORM) : RTREJ;
+    if (!convertToPolyline(id)) return RTREJ;
+    add(id);
+    return RTNORM;
   }
   int precision = 0;
   const bool isHelix = id.objectClass()->isDerivedFrom(OdDbHelix::desc());
   if (askPolylinePrecision(isHelix, {}, precision) != RTNORM) return RTCAN;
   const OdDbObjectId made = makePolylineOf(id, precision);
-  return made ? (add(made), RTNORM) : RTREJ;
+  if (!made) return RTREJ;
+  add(made);
+  return RTNORM;
 }
 
 // For Join: rejects objects that aren't parallel to the UCS.

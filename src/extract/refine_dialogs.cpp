@@ -165,8 +165,9 @@ class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
     }
   }
   BOOL PreTranslateMessage(MSG* message) override {  // Enter inserts no line break
-    return isEnterIn(item<CRichEditCtrl>(kFormula), *message) ? (OnOK(), TRUE)
-                                                              : CPwUiDialog::PreTranslateMessage(message);
+    if (!isEnterIn(item<CRichEditCtrl>(kFormula), *message)) return CPwUiDialog::PreTranslateMessage(message);
+    OnOK();
+    return TRUE;
   }
   // Inserts text at the end and puts the cursor after it.
   void append(const OdString& piece) const {

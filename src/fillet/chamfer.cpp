@@ -182,7 +182,9 @@ bool CKvChamferCmd::makeCorner(const CornerObject& first, const CornerObject& se
   const auto touches = [&](const CornerLeg& leg, const Corner::End& end) {
     return !isTrimming() || leg.reachesBeyond(end.at, end.outwards);
   };
-  return (touches(first.leg, from) && touches(second.leg, to)) || (why = tooFar, false);
+  if (touches(first.leg, from) && touches(second.leg, to)) return true;
+  why = tooFar;
+  return false;
 }
 
 // Corners between two straight segments, including those that are rounded by an arc.

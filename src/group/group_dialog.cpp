@@ -253,7 +253,9 @@ HostStatus CGroupDlg::pickMember(OdArray<OdString>& names) {
     for (const Group& group : groups_) {
       if (group->memberIds.contains(picked.outermost())) names.append(group->name);
     }
-    return !names.isEmpty() || (kvutPrintf(noMember), false);
+    if (!names.isEmpty()) return true;
+    kvutPrintf(noMember);
+    return false;
   };
   NestedPick picked;
   return statusOf(pickNested({askMember}, isMember, picked));

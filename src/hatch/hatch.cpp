@@ -8,7 +8,11 @@
 namespace {
 
 class CKvHatchCmd final : public RxCommand {
-  int execute() override { return takeDialogRequest() ? CKvHatchDlg().DoModal(), RTNORM : hatchFromProgram(); }
+  int execute() override {
+    if (!takeDialogRequest()) return hatchFromProgram();
+    CKvHatchDlg().DoModal();
+    return RTNORM;
+  }
 };
 
 class CKvBBHatchCmd final : public RxCommand {

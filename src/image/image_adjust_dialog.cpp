@@ -31,7 +31,9 @@ void apply(const int (&values)[3], OdDbRasterImage& image) {
 CKvImageadjustCmdDlg::CKvImageadjustCmdDlg(const OdDbObjectIdArray& images) : CKvUiCmdDialog(14459), images_(images) {
   FieldRule<int> percent = count(0, 100);
   percent.read = [read = percent.read](const OdString& typed, int& value) {
-    return typed.empty() ? (value = 0, true) : read(typed, value);
+    if (!typed.empty()) return read(typed, value);
+    value = 0;
+    return true;
   };
   for (int i = 0; i < 3; ++i) field(kEdits + i, values_[i], percent, badValue);
   checkFieldsOnLeaving();

@@ -72,7 +72,10 @@ void layerOptionSet(const LayerOptions& how) {
   }
   if (!how.interactive) return;
   const auto isUnlocked = [](OdDbObjectId object) {
-    return !lmutads::isObjLocked(object) || (kvedPrompt(objectIsLocked), kvedPrompt(noObject), false);
+    if (!lmutads::isObjLocked(object)) return true;
+    kvedPrompt(objectIsLocked);
+    kvedPrompt(noObject);
+    return false;
   };
   OdDbObjectId object;
   if (pickObject({{}, noObject}, isUnlocked, object) != Picked::kObject) return;

@@ -120,7 +120,9 @@ void AutoLayerDialog::addColumns() {
 
 EditedList::Editor AutoLayerDialog::typed(bool (AutoLayerDialog::*put)(AutoLayerRule&, const OdString&)) {
   EditedList::Editor editor = EditedList::typed([this, put](LPARAM rule, const OdString& text) {
-    return (this->*put)(rules_[size_t(rule)], OdString(text).trim()) && (show(), true);
+    if (!(this->*put)(rules_[size_t(rule)], OdString(text).trim())) return false;
+    show();
+    return true;
   });
   editor.onlyThisRow = true;
   return editor;

@@ -102,8 +102,11 @@ HostStatus readTemplate(const OdString& path, bool withDialog) {
     return refuse(Text{0, L"\n%s cannot be read%s"}, fileName(path), problem.empty() ? L"." : L": " + problem);
   }
   const MissingParts missing = missingPartsOf(*curDatabase());
-  const HostStatus status =
-      withDialog ? (CKvdlgInsertLayout(source).DoModal(), HostStatus(RTNORM)) : askAtCommandLine(source, path);
+  HostStatus status = RTNORM;
+  if (withDialog)
+    CKvdlgInsertLayout(source).DoModal();
+  else
+    status = askAtCommandLine(source, path);
   printMissingParts(*curDatabase(), missing);
   return status;
 }

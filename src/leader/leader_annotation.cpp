@@ -240,7 +240,11 @@ bool isCopyableAnnotation(OdDbObjectId id) {
 
 HostStatus LeaderAnnotation::selectToCopy(const OdString& prompt, const OdString& wrongObject,
                                           const LeaderAttachment& attachment) {
-  const auto accepts = [&](OdDbObjectId id) { return isCopyableAnnotation(id) || (kvutPrintf(wrongObject), false); };
+  const auto accepts = [&](OdDbObjectId id) {
+    if (isCopyableAnnotation(id)) return true;
+    kvutPrintf(wrongObject);
+    return false;
+  };
   OdDbObjectId id;
   const Picked answer = pickObject({prompt}, accepts, id);
   return answer == Picked::kObject ? copy(id, attachment) : statusOf(answer);

@@ -56,7 +56,9 @@ bool leadingNumber(const OdString& text, double& value) {
   if (kvdbDisToF(text, kDecimal, value) == RTNORM) return true;
   wchar_t* end = nullptr;
   const double number = std::wcstod(text.c_str(), &end);
-  return end != text.c_str() && (value = number, true);
+  if (end == text.c_str()) return false;
+  value = number;
+  return true;
 }
 OdString threeDecimals(double value) { return formatText(L"%.3f", value); }
 FieldRule<double> numberBetween(double least, double most) {
@@ -178,7 +180,9 @@ CKvLampIntensityDlg::CKvLampIntensityDlg(OdDbObjectId light, CWnd* parent) : CKv
   FieldRule<double> positive = distance().where([](double value) { return value > 0 && value <= 1e10; });
   positive.read = [read = positive.read](const OdString& text, double& value) {
     double typed = 0;
-    return read(text, typed) && (typed == 0 || (value = typed, true));  // 0 doesn't change the value
+    if (!read(text, typed)) return false;
+    if (typed != 0) value = typed;
+    return true;
   };
   field(kDistance, distance_, positive, badDistance);
   field(kFactor, factor_, numberBetween(0, 1e6), badFactor);

@@ -68,7 +68,9 @@ HostStatus RulesurfCmd::askGroupMember(OdDbObjectId& id) {
       const auto group = equalNoCase(item.name, name) ? open<OdDbGroup>(item.id) : Opened<OdDbGroup>();
       if (!group) continue;
       const OdDbObjectIdArray members = group->allEntityIds();
-      return members.isEmpty() ? RTNONE : (id = members.last(), RTNORM);
+      if (members.isEmpty()) return RTNONE;
+      id = members.last();
+      return RTNORM;
     }
     refuse(noGroup);
   }

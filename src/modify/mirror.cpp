@@ -107,7 +107,9 @@ bool straightLine(const OdDbEntity& entity, const OdGePoint3d& picked, MirrorLin
 HostStatus pickMirrorLine(MirrorLine& line) {
   const auto isStraight = [&](const NestedPick& picked) {
     const OdGePoint3d point = picked.toWorld.inverse() * kvdbUcs2Wcs(picked.point);
-    return straightLine(*open<OdDbEntity>(picked.object()), point, line) || (kvutPrintf(selectSegment), false);
+    if (straightLine(*open<OdDbEntity>(picked.object()), point, line)) return true;
+    kvutPrintf(selectSegment);
+    return false;
   };
   NestedPick picked;
   if (pickNested({selectLine, {}, {}, kNoEnter}, isStraight, picked) != Picked::kObject) return RTCAN;

@@ -101,7 +101,9 @@ bool isOnLayout() { return shortVariable(L"TILEMODE") == 0; }
 
 bool layoutName(PropertyValue& value) {
   const auto layout = open<OdDbLayout>(currentLayoutId());
-  return layout && (value = OdString(layout->getLayoutName()), true);
+  if (!layout) return false;
+  value = OdString(layout->getLayoutName());
+  return true;
 }
 bool renameLayout(const PropertyValue& value) {
   PropertyValue before;
@@ -252,7 +254,9 @@ template <class Get>
 std::function<bool(PropertyValue&)> ofBlock(Get get) {
   return [get](PropertyValue& value) {
     const auto block = editedBlock();
-    return block && (value = get(*block), true);
+    if (!block) return false;
+    value = get(*block);
+    return true;
   };
 }
 template <class V, class Set>
@@ -260,7 +264,9 @@ std::function<bool(const PropertyValue&)> intoBlock(Set set) {
   return [set](const PropertyValue& value) {
     const V* wanted = std::get_if<V>(&value);
     const auto block = editedBlock(OdDb::kForWrite);
-    return wanted && block && (set(*block, *wanted), true);
+    if (!wanted || !block) return false;
+    set(*block, *wanted);
+    return true;
   };
 }
 DrawingProperty blockRow(Text shown, PropertyKind kind, std::function<bool(PropertyValue&)> get,

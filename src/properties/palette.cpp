@@ -526,7 +526,9 @@ static bool valueFromLabel(const CommonProperty& property, const OdString& label
       return true;
     }
   }
-  return colorFromLabel(label, color) && (value = color, true);
+  if (!colorFromLabel(label, color)) return false;
+  value = color;
+  return true;
 }
 
 // Lamps with a preset colour have a list of names. Others have a colour temperature.

@@ -31,7 +31,9 @@ class COPMBlockReferanceAttributeProp final : public IDynamicProperty {
   bool getValue(const OdDbObject* object, PropertyValue& value) const override {
     const auto* reference = castTo<OdDbBlockReference>(object);
     const auto attribute = reference ? reference->openAttribute(id_, OdDb::kForRead) : Opened<OdDbAttribute>();
-    return attribute && (value = OdString(attribute->textString()), true);
+    if (!attribute) return false;
+    value = OdString(attribute->textString());
+    return true;
   }
   bool setValue(OdDbObject* object, const PropertyValue& value) override {
     const auto* reference = castTo<OdDbBlockReference>(object);
@@ -114,7 +116,9 @@ REGISTER_PART(PropertyRows);
 bool getEntityDisplayNameFun(OdRxObject* object, OdString& name) {
   const auto* known = castTo<OdDbObject>(object);
   const OdString kind = known ? kindNameOf(*known) : OdString();
-  return !kind.empty() && (name = kind, true);
+  if (kind.empty()) return false;
+  name = kind;
+  return true;
 }
 REGISTER(getEntityDisplayNameFun);
 

@@ -93,7 +93,9 @@ static bool mayBeReplaced(OdDbObjectId id) {
 OdDbObjectId askBlockToReplace(const BlockQuestion& question) {
   const auto blockOf = [](OdDbObjectId picked) { return open<OdDbEntity>(picked)->blockTableRecord(); };
   const auto isUsable = [&](OdDbObjectId picked) {
-    return mayBeReplaced(blockOf(picked)) || (kvutPrintf(question.wrongObject), false);
+    if (mayBeReplaced(blockOf(picked))) return true;
+    kvutPrintf(question.wrongObject);
+    return false;
   };
   OdDbObjectId id;
   const bool isPicked = pickObject({question.ask, question.wrongObject}, isUsable, id) == Picked::kObject;

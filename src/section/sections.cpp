@@ -32,7 +32,9 @@ OdDbObjectId selectedSection() {
 
 OdDbObjectId pickSection(const SectionQuestion& question) {
   const auto isSection = [&](OdDbObjectId id) {
-    return id.objectClass() == OdDbSection::desc() || (kvedPrompt(question.wrongObject), false);
+    if (id.objectClass() == OdDbSection::desc()) return true;
+    kvedPrompt(question.wrongObject);
+    return false;
   };
   OdDbObjectId id;
   return pickObject({question.ask}, isSection, id) == Picked::kObject ? id : OdDbObjectId();

@@ -58,8 +58,9 @@ HostStatus ofCurve(const CuttingPlaneTexts& texts, OdGePlane& plane) {
     const auto entity = open<OdDbEntity>(id);
     OdDb::Planarity planarity = OdDb::kNonPlanar;
     const bool canServe = castTo<OdDbCurve>(entity.get()) || castTo<OdDbRegion>(entity.get());
-    return (canServe && entity->getPlane(plane, planarity) == eOk && planarity == OdDb::kPlanar) ||
-           (kvutPrintf(texts.noPlane), false);
+    if (canServe && entity->getPlane(plane, planarity) == eOk && planarity == OdDb::kPlanar) return true;
+    kvutPrintf(texts.noPlane);
+    return false;
   };
   OdDbObjectId id;
   return statusOf(pickObject({texts.curve, {}, {}, kNoEnter}, hasPlane, id));

@@ -185,7 +185,9 @@ HostStatus CKvExtrudeCmd::askPath() {
     refuse(badPath);
     return RTCAN;
   }
-  return areInOnePlane(profiles_) ? RTNORM : (refuse(severalPlanes), RTCAN);
+  if (areInOnePlane(profiles_)) return RTNORM;
+  refuse(severalPlanes);
+  return RTCAN;
 }
 
 REGISTER_COMMAND(CKvExtrudeCmd);

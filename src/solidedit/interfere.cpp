@@ -92,7 +92,9 @@ SelectionSet CKvSubInterfereCmd::selectNested() {
   SelectionSet selected;
   int count = 0;
   const auto accepts = [&](const NestedPick& picked) {
-    return holdsBody(picked.id) || (kvutPrintf(filtered, count), false);
+    if (holdsBody(picked.id)) return true;
+    kvutPrintf(filtered, count);
+    return false;
   };
   for (NestedPick picked;;) {
     if (pickNested({askNested, missed, nestedOptions}, accepts, picked) != Picked::kObject) return selected;

@@ -196,7 +196,9 @@ HostStatus CKvSliceCmd::askKeptHalf(OdDbObjectId one, OdDbObjectId other) {
   prompts.remove = askRemoved;
   prompts.keywords = L"Both";
   const auto isHalf = [&](const SelectionSet& set) {
-    return set[0].id == one || set[0].id == other || (kvutPrintf(notAHalf), false);
+    if (set[0].id == one || set[0].id == other) return true;
+    kvutPrintf(notAHalf);
+    return false;
   };
   SelectionSet kept;
   const Picked picked = pickSet({L"_:S:$:K", prompts}, isHalf, kept);

@@ -323,7 +323,11 @@ HostStatus CKvSolidEditCmd::extrudeFaces(OdDbObjectId id, const std::vector<int>
     form.bank = true;
     const BodyShape grown =
         path.empty() ? modeller().extrude(profile, out * height, taper) : modeller().sweep(profile, path, form);
-    if (!grown) return path.empty() ? replace(id, nullptr) : (refuse(cannotFollow), RTNONE);
+    if (!grown) {
+      if (path.empty()) return replace(id, nullptr);
+      refuse(cannotFollow);
+      return RTNONE;
+    }
     const bool growsOut = path.empty() ? height > 0 : isPathOutside(path, part.plane);
     (growsOut ? added : removed).push_back(grown);
   }
@@ -344,7 +348,9 @@ HostStatus CKvSolidEditCmd::rotateFaces(OdDbObjectId id, const std::vector<int>&
   }
   const OdGeMatrix3d matrix = OdGeMatrix3d::rotation(angle, axis.direction.normal(), axis.origin);
   const BodyShape turned = modeller().moveFaces(open<OdDb3dSolid>(id)->shape(), faces, matrix);
-  return turned ? replaceChecked(id, turned) : (refuse(unturned), RTREJ);
+  if (turned) return replaceChecked(id, turned);
+  refuse(unturned);
+  return RTREJ;
 }
 
 HostStatus CKvSolidEditCmd::taperFaces(OdDbObjectId id, const std::vector<int>& faces) {

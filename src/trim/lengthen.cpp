@@ -147,7 +147,9 @@ HostStatus lengthenBy(OdDbCurve& curve, bool atStart, double by) {
   if (fitted && fitted->polyType() >= OdDb::k2dQuadraticPoly) fitted->keepFit();  // same as in TRIM
   double param = 0;
   const bool isDone = curve.getParamAtDist(atStart ? -by : length + by, param) == eOk && curve.extend(param) == eOk;
-  return isDone ? RTNORM : (refuse(badLength), RTNONE);
+  if (isDone) return RTNORM;
+  refuse(badLength);
+  return RTNONE;
 }
 
 HostStatus changeLength(OdDbObjectId id, const OdGePoint3d& at, const std::function<double(const OdDbCurve&)>& change) {

@@ -24,7 +24,9 @@ HostStatus pickUnderlay(const UnderlayKind& kind, const UnderlayPickTexts& texts
       return false;
     }
     const bool isRefused = !texts.isLocked.empty() && lmutads::isObjLocked(picked);
-    return !isRefused || (kvutPrintf(L"%s", texts.isLocked), false);
+    if (!isRefused) return true;
+    kvutPrintf(L"%s", texts.isLocked);
+    return false;
   };
   return statusOf(pickObject({.prompt = texts.ask, .missed = texts.nothing, .endsProgram = true}, accepts, id));
 }

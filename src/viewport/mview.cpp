@@ -163,7 +163,9 @@ HostStatus CKvMviewCmd::mviewFromObject() {
   prompts.add = askObject;
   const auto isOutline = [](const SelectionSet& set) {
     const Text* fault = faultOf(set[0].id);
-    return !fault || (kvutPrintf(L"\n%s", OdString(*fault)), false);
+    if (!fault) return true;
+    kvutPrintf(L"\n%s", OdString(*fault));
+    return false;
   };
   SelectionSet set;
   const Picked picked = pickSet({L":S:L:$:R-B-P-F-A-W-CP", prompts, nothingFound}, isOutline, set);

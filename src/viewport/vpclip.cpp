@@ -105,7 +105,9 @@ HostStatus CKvVPClipCmd::selectViewport() {
   const auto isViewport = [this](OdDbObjectId id) {
     if (!isEditable(id)) return false;
     keepsOutline_ = resolveGroupMember(id);
-    return designate(id) || (tell(notAViewport), false);
+    if (designate(id)) return true;
+    tell(notAViewport);
+    return false;
   };
   for (OdDbObjectId id;;) {
     const Picked picked = pickObject({askViewport, {}, groupOption}, isViewport, id);

@@ -64,7 +64,9 @@ int CKvVpscaleCmd::execute() {
 HostStatus CKvVpscaleCmd::select(OdDbObjectId& id) {
   const auto hasScale = [&](const SelectionSet& set) {
     id = set[0].id;
-    return !open<OdDbViewport>(id)->view().perspective || (kvutPrintf(isInPerspective), false);
+    if (!open<OdDbViewport>(id)->view().perspective) return true;
+    kvutPrintf(isInPerspective);
+    return false;
   };
   const OdResBufList viewports{{0, L"VIEWPORT"}};
   SelectionSet set;

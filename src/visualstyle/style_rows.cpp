@@ -162,7 +162,9 @@ std::vector<OdString> usualColors(bool canFollowObjects) {
 bool pickColor(OdString& text) {
   OdCmColor color;
   readColor(text, color);
-  return chooseColor(color, false, {}) && (text = textOf(color), true);
+  if (!chooseColor(color, false, {})) return false;
+  text = textOf(color);
+  return true;
 }
 
 }  // namespace

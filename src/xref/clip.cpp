@@ -52,7 +52,11 @@ int CKvClipCmd::execute() {
 // Returns false to ask for another object.
 bool CKvClipCmd::clip(OdDbObjectId id) {
   const SelectionSet selected(OdDbObjectIdArray{id});
-  if (isViewport(id)) return !shortVariable(L"TILEMODE") && (runCommandObject("CKvVPClipCmd", selected), true);
+  if (isViewport(id)) {
+    if (shortVariable(L"TILEMODE")) return false;
+    runCommandObject("CKvVPClipCmd", selected);
+    return true;
+  }
   if (lmutads::isObjLocked(id)) return refuse(L"%s\n", isLocked);
   using Clip = HostStatus(OdDbObjectId);  // these functions are in higher-level modules and are called by name
   if (isClippableImage(id)) return findRegistered<Clip>("clipPickedImage")(id) != RTERROR;

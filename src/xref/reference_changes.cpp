@@ -49,7 +49,9 @@ OdResult load(OdDbObjectId id) {
   }
   const PasswordQuestions questions;
   auto underlay = open<OdDbUnderlayDefinition>(id, OdDb::kForWrite);
-  return underlay ? underlay->unload(), underlay->load() : underlay.status();
+  if (!underlay) return underlay.status();
+  underlay->unload();
+  return underlay->load();
 }
 
 std::unique_ptr<OdDbUnderlayDefinition> newUnderlayDefinition(ReferenceKind kind) {
