@@ -171,8 +171,7 @@ OdString ValueFormat::distance(double value) const {
   constexpr double longest = 1e11;
   const bool isDrawings = linearUnits == drawingLinearUnits;
   NumberStyle style =
-      linearUnits == 0 ? linearStyle(kDecimal, 6)
-                       : linearStyle(shownLinearUnits(), isDrawings ? -1 : precision);
+      linearUnits == 0 ? linearStyle(kDecimal, 6) : linearStyle(shownLinearUnits(), isDrawings ? -1 : precision);
   if (std::abs(value) > longest && linearUnits) style.unit = kScientific;
   style.dimzin = dimzinOf(zeros);
   return ::distanceText(value, style);
@@ -181,9 +180,7 @@ OdString ValueFormat::distance(double value) const {
 OdString ValueFormat::withSigns(OdString text, bool isGrouped) const {
   const size_t point = text.find(L'.');
   if (isGrouped && !thousandsSign.empty() && text.find(L'E') == text.npos) {
-    const size_t end = isInFeet()                          ? text.find(L'\'')
-                       : shownLinearUnits() == kFractional ? text.find(L' ')
-                                                           : point;
+    const size_t end = isInFeet() ? text.find(L'\'') : shownLinearUnits() == kFractional ? text.find(L' ') : point;
     const size_t before = text.size();
     text = grouped(text, std::min(end, before), thousandsSign);
     if (!decimalSign.empty() && point != text.npos) text.replace(point + text.size() - before, 1, decimalSign);

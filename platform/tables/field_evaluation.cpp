@@ -269,8 +269,7 @@ class Expression {
       amount.number /= 100;
       amount.unit.clear();
     }
-    if (format_.empty() || ValueFormat(cell->format).precision > ValueFormat(format_).precision)
-      format_ = cell->format;
+    if (format_.empty() || ValueFormat(cell->format).precision > ValueFormat(format_).precision) format_ = cell->format;
     if (cell->kind != CellAmount::kDate) return true;
     hasDates_ = true;
     amount.number += shift_;
@@ -322,6 +321,11 @@ class Expression {
       cell.number = text.value;
       cell.unit = text.symbol;
       cell.isSure = text.symbol.empty() || isUnitText(text.symbol);
+    } else if (double angle; words.find(degrees) != words.npos && parseAngleText(words, angle)) {
+      cell.kind = CellAmount::kNumber;
+      cell.number = angle * 180 / OdaPI;
+      cell.unit = degrees;
+      cell.format = words.find(L'\'') != words.npos ? L"%au1%pr3" : L"%au0%pr4%zs8";
     } else if (isForeignAmountText(words)) {
       cell.kind = CellAmount::kUnclear;
     }
