@@ -92,16 +92,16 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, Od
     changes.variables.clear();
     changes.changedGrids.clear();
     changes.savedPositions = {undoPosition(*drawing)};
-    changes.savedEnd = {};
+    changes.savedHash = {};
     for (auto& [id, grid] : changes.savedGrids) {
       if (const auto now = gridOf(open<OdDbObject>(id).get())) grid = *now;
     }
   }
-  // How the drawing differs from that at the last markSaved(), for markSavedAs() in another process.
+  // Describes the changes since the last markSaved(), to be read by markSavedAs() in another process.
   std::string differences(const OdDbDatabase* drawing) {
     const Changes& changes = changes_[drawing];
-    const size_t sum = sumOfChangesSince(*drawing, changes.stepBegin, isPartOfDrawing);
-    std::string all = std::to_string(undoPosition(*drawing)) + ' ' + std::to_string(sum) + '\n';
+    const size_t hash = hashOfChangesSince(*drawing, changes.stepBegin, isPartOfDrawing);
+    std::string all = std::to_string(undoPosition(*drawing)) + ' ' + std::to_string(hash) + '\n';
     for (const auto& [name, before] : changes.variables)
       all += utf8(name) + ' ' + utf8(settingText(valueOf(drawing, name))) + '\n';
     return all + '\n';
@@ -110,11 +110,11 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, Od
     markSaved(drawing);
     Changes& changes = changes_[drawing];
     uint64_t position = 0;
-    size_t sum = 0;
-    differences >> position >> sum >> std::ws;
+    size_t hash = 0;
+    differences >> position >> hash >> std::ws;
     if (!changes.savedPositions.contains(position)) changes.objects = kObjectsChanged;
-    changes.savedEnd = sum;
-    // Later positions are different ones in each process.
+    changes.savedHash = hash;
+    // Positions after the fork mean different states in each process.
     changes.savedPositions = position > undoPosition(*drawing) ? std::set<uint64_t>() : std::set{position};
     for (std::string line; std::getline(differences, line) && !line.empty();) {
       const OdString name = fromUtf8(line.substr(0, line.find(' ')));
@@ -149,7 +149,7 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, Od
     int objects = 0;
     std::set<uint64_t> savedPositions;  // undo positions at which all objects are as in the file
     uint64_t stepBegin = 0;             // undo position at the beginning of the running command
-    std::optional<size_t> savedEnd;     // sum of its changes in the file, if it was saved while it ran
+    std::optional<size_t> savedHash;    // hash of its changes as saved, if the drawing was saved while it ran
     uint64_t count = 0;
     int viewSwitches = 0;                             // number of layout or viewport changes in progress
     std::map<OdString, OdResBuf> variables;           // saved values of the variables that differ now
@@ -197,8 +197,8 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, Od
   }
   void stepEnded(const OdDbDatabase* drawing) override {
     Changes& changes = changes_[drawing];
-    const auto end = std::exchange(changes.savedEnd, {});
-    if (end && *end == sumOfChangesSince(*drawing, changes.stepBegin, isPartOfDrawing))
+    const auto saved = std::exchange(changes.savedHash, {});
+    if (saved && *saved == hashOfChangesSince(*drawing, changes.stepBegin, isPartOfDrawing))
       changes.savedPositions.insert(undoPosition(*drawing));
     if (changes.savedPositions.contains(undoPosition(*drawing))) changes.objects &= ~kObjectsChanged;
   }

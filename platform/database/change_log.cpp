@@ -12,7 +12,7 @@
 #include "database/database.h"
 #include "database/drawing_state.h"
 #include "database/filer.h"
-#include "database/files/object_sum.h"
+#include "database/files/object_hash.h"
 #include "database/hand_over.h"
 #include "database/object_access.h"
 #include "database/restorable_value.h"
@@ -53,24 +53,24 @@ void ChangeLog::markAsInFile(uint64_t firstNewHandle, std::span<const uint64_t> 
   }
 }
 
-// Undo makes an object as in its file again, unless there were other changes. What the program does on its own, such as
-// when a drawing is opened, often changes nothing in the end.
+// Undo restores the flag along with the object's state. Automatic changes, for example after opening a drawing, often
+// leave the contents as they were, so findAsInFile() compares their hashes later.
 void ChangeLog::leaveFile(OdDbStub* slot) {
   if (!slot || followsFile_) return;
   const bool isByUser = isRecording() && !steps_.empty() && !steps_.back().name.empty();
   const bool isAsInFile = slot->is(OdDbStub::kAsInFile);
-  if (isAsInFile && !isByUser) sumsInFile_.emplace(slot, sumOf(*slot->object));
+  if (isAsInFile && !isByUser) hashesInFile_.emplace(slot, hashOf(*slot->object));
   if (!isAsInFile && !isRecording()) slot->set(OdDbStub::kLeftFile);
   slot->set(OdDbStub::kAsInFile, false);
 }
 
 void ChangeLog::findAsInFile() {
-  std::erase_if(sumsInFile_, [](const auto& known) {
+  std::erase_if(hashesInFile_, [](const auto& known) {
     OdDbStub* slot = known.first;
-    const bool isSame = slot->object && !slot->isErased() && sumOf(*slot->object) == known.second;
-    if (isSame) slot->set(OdDbStub::kLeftFile, false);
-    if (isSame) slot->set(OdDbStub::kAsInFile);
-    return isSame;
+    if (!slot->object || slot->isErased() || hashOf(*slot->object) != known.second) return false;
+    slot->set(OdDbStub::kLeftFile, false);
+    slot->set(OdDbStub::kAsInFile);
+    return true;
   });
 }
 
@@ -126,7 +126,7 @@ std::vector<OdDbStub*> ChangeLog::changedInStep() const {
   return changed;
 }
 
-size_t ChangeLog::sumOfChangesSince(uint64_t place, bool (*counts)(const OdDbObject*)) const {
+size_t ChangeLog::hashOfChangesSince(uint64_t place, bool (*counts)(const OdDbObject*)) const {
   std::map<uint64_t, const OdDbStub*> changed;
   std::set<uint64_t> made;
   const size_t begin = countTo(place);
@@ -135,12 +135,12 @@ size_t ChangeLog::sumOfChangesSince(uint64_t place, bool (*counts)(const OdDbObj
     if (entry.slot && counts(entry.slot->object)) changed.emplace(entry.slot->handle, entry.slot);
     if (entry.isAppended()) made.insert(entry.slot->handle);
   }
-  size_t sum = begin ? entries_[begin - 1].number : dropped_;  // another one if earlier changes were undone
+  size_t hash = begin ? entries_[begin - 1].number : dropped_;  // differs if earlier changes were undone
   for (const auto& [handle, slot] : changed) {
     const bool isThere = slot->object && !slot->isErased();
-    if (isThere || !made.contains(handle)) sum = sum * 31 + (handle ^ (isThere ? sumOf(*slot->object) : 0));
+    if (isThere || !made.contains(handle)) hash = hash * 31 + (handle ^ (isThere ? hashOf(*slot->object) : 0));
   }
-  return sum;
+  return hash;
 }
 
 void ChangeLog::retire(OdDbStub* slot, std::unique_ptr<OdDbObject> object) {

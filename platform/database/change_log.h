@@ -23,7 +23,7 @@ class ChangeLog {
   void keptNow(OdDbStub* slot) { slot->keptAt = time_; }  // no copy needed: another entry restores the object
   void appended(OdDbStub* slot);
   void erasing(OdDbStub* slot);    // called before the erased flag is set or cleared
-  void leaveFile(OdDbStub* slot);  // called before a change: the object is no longer as in the file
+  void leaveFile(OdDbStub* slot);  // called before a change: clears the object's flag kAsInFile
   void changed(OdDbStub* slot, std::unique_ptr<LoggedChange> change);
   // Takes an object that was replaced in its slot. It is deleted once neither undo nor an open handle refers to it.
   void retire(OdDbStub* slot, std::unique_ptr<OdDbObject> object);
@@ -49,10 +49,10 @@ class ChangeLog {
   // State of the object before the current step, or before its last nested step ended. Null if it is unknown or the
   // object is unchanged since.
   const OdDbObject* beforeStep(const OdDbStub* slot);
-  // Since that point, including new, erased and restored objects; may contain duplicates.
+  // Includes new, erased and restored objects; may contain duplicates.
   std::vector<OdDbStub*> changedInStep() const;
   // See undoable_state.h.
-  size_t sumOfChangesSince(uint64_t place, bool (*counts)(const OdDbObject*)) const;
+  size_t hashOfChangesSince(uint64_t place, bool (*counts)(const OdDbObject*)) const;
   // Handles only increase, so every object with a higher one was created in the current step.
   bool isOfThisStep(const OdDbStub* slot) const {
     return !firstHandles_.empty() && slot->handle >= firstHandles_.back();
@@ -80,10 +80,12 @@ class ChangeLog {
     boundary();
     return lastEntry();
   }
-  // The drawing has just been read. Objects from `firstNewHandle` on have no handles in the file: they can't be found
-  // there. `except`: handles of objects that had changed, or been erased, in a recovered drawing.
+  // Sets kAsInFile for all objects after reading a drawing, except for those that can't be found in the file again:
+  // their handles start at `firstNewHandle`, since the file has none for them. `except`: handles of objects that were
+  // already changed or erased in a recovered drawing.
   void markAsInFile(uint64_t firstNewHandle, std::span<const uint64_t> except = {});
-  void findAsInFile();  // marks those again that the program changed on its own, but that are as they were
+  // Sets kAsInFile again for objects that automatic changes have left with the same contents as in the file.
+  void findAsInFile();
   void followFile(bool begin) { followsFile_ += begin ? 1 : -1; }  // use the RAII guard FollowsFromFile
   void dropIfLast(uint64_t from, uint64_t to) {  // discards the entries between two places, unless others followed
     if (lastEntry() != to) return;
@@ -179,5 +181,5 @@ class ChangeLog {
   std::vector<Touched> touched_;
   BroughtBack broughtBack_;
   std::vector<std::pair<OdDbStub*, std::unique_ptr<OdDbObject>>> retired_;
-  std::unordered_map<OdDbStub*, size_t> sumsInFile_;  // of objects that the program changed on its own
+  std::unordered_map<OdDbStub*, size_t> hashesInFile_;  // contents of objects before their first automatic change
 };

@@ -27,7 +27,7 @@ struct KnownFile {
   std::string checksum;             // only for external references
   std::shared_ptr<FileLock> lock;   // shows other sessions that the drawing is open; null for new drawings
   std::string reportedLock;         // version of another program's lock file that the user knows about
-  std::shared_ptr<const OriginalFile> original;  // only for .dwg files
+  std::shared_ptr<const OriginalFile> original;  // null for new drawings
 
   // Differences between the drawing and its file.
   bool isReadInPart = false;         // parts were damaged or unsupported: they would be lost when saving

@@ -9,8 +9,8 @@ void addUndoEntry(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
 }
 
 uint64_t undoPosition(const OdDbDatabase& drawing) { return drawing.state().log.place(); }
-size_t sumOfChangesSince(const OdDbDatabase& drawing, uint64_t position, bool (*counts)(const OdDbObject*)) {
-  return drawing.state().log.sumOfChangesSince(position, counts);
+size_t hashOfChangesSince(const OdDbDatabase& drawing, uint64_t position, bool (*counts)(const OdDbObject*)) {
+  return drawing.state().log.hashOfChangesSince(position, counts);
 }
 void markConsistent(OdDbDatabase& drawing) { drawing.state().log.markConsistent(); }
 void revertToConsistent(OdDbDatabase& drawing) { drawing.state().log.revertToConsistent(); }

@@ -7,9 +7,9 @@ void addUndoEntry(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change);
 
 // Identifies a state of the drawing: equal values mean equal contents, also after undo and redo.
 uint64_t undoPosition(const OdDbDatabase& drawing);
-// Hash of what the objects that have changed since that position store now, of those that count. Equal changes have
-// equal sums, also in a copy of the process.
-size_t sumOfChangesSince(const OdDbDatabase& drawing, uint64_t position, bool (*counts)(const OdDbObject*));
+// Hash of the present contents of all objects that have changed since that position and for which `counts` returns
+// true. Equal changes have equal hashes, also in a forked process.
+size_t hashOfChangesSince(const OdDbDatabase& drawing, uint64_t position, bool (*counts)(const OdDbObject*));
 bool isUndoable(const OdDbDatabase& drawing);  // whether changes are being recorded
 
 // markConsistent() marks a consistent state, when the program waits for user input. revertToConsistent() reverts to it,

@@ -15,7 +15,8 @@ double middleOf(const OdGeCurve2d& curve) {
 }
 bool areSame(OdGePoint2d a, OdGePoint2d b) { return isSamePlace(OdGePoint3d(a), OdGePoint3d(b)); }
 
-// Whether the middle of one edge lies on the other: 1 in the same direction, -1 in the opposite one, 0 no.
+// Returns 1 if the middle of `part` lies on `whole` and both run in the same direction there, -1 if they run in
+// opposite directions, otherwise 0.
 int runsAlong(const OdGeCurve2d& part, const OdGeCurve2d& whole) {
   const OdGePoint2d middle = part.evalPoint(middleOf(part));
   const double there = whole.closestParamTo(middle);
@@ -80,8 +81,9 @@ const ChangedPlan::Reading& ChangedPlan::reading(size_t number) {
   return readings_[number];
 }
 
-// Edges of an object are told by their number. If it has another number of them, or is new, by their place: a part of a
-// wall that was split or joined is still there. An outline that covers itself may have been moved or only turned round.
+// Matches the edges of an object by their index. If their number has changed, or the object is new, matches them by
+// position, since parts of a split or joined wall are still in place. `mayHaveStayed`: also match by position if a
+// changed outline covers its former one, as it may only have been reversed.
 std::vector<ChangedPlan::Origin> ChangedPlan::origins(bool mayHaveStayed) const {
   const OdGeHatchBuilder &before = *before_.hatchBuilder(), &now = *now_.hatchBuilder();
   std::vector<Origin> origins(now.edgeCount());
@@ -94,7 +96,7 @@ std::vector<ChangedPlan::Origin> ChangedPlan::origins(bool mayHaveStayed) const 
     };
     const bool isByPlace = next.now - object.now != next.before - object.before ||
                            (mayHaveStayed && object.isChanged && std::ranges::all_of(edges, hasStayed));
-    // An outline tells by itself whether it was mirrored.
+    // A closed outline was mirrored if its area has changed its sign.
     const double turn =
         object.isChanged ? areaWithin(before, object.before, next.before) * areaWithin(now, object.now, next.now) : 0;
     for (size_t k : edges) {
@@ -121,8 +123,8 @@ ChangedPlan::Origin ChangedPlan::originAt(const OdGeCurve2d& edge) const {
   return origin;
 }
 
-// A third of each side's length counts for the side itself and for each of its corners. Between mirrored edges, these
-// follow each other the other way round.
+// One third of each side's length counts for the side itself, and one third for each of its two corners. Between
+// mirrored edges, the order of the sides at a corner is reversed.
 ChangedPlan::Sides ChangedPlan::sidesOf(const OdGeHatchLoop& room, const SideOf& sideOf, const IsMirrored& isMirrored) {
   Sides sides;
   const size_t count = room.edges.size();
@@ -153,7 +155,7 @@ std::vector<ChangedPlan::Match> ChangedPlan::match(const std::vector<Origin>& or
     return directed(whole.edge, (runsAlong(edge, now_.hatchBuilder()->edge(size_t(source))) > 0) != isTurned);
   };
   const auto isTurned = [&](int source) { return isMirrored && source >= 0 && origins[size_t(source)].isChanged; };
-  std::map<Side, std::vector<std::pair<int, double>>> now;  // the rooms along it
+  std::map<Side, std::vector<std::pair<int, double>>> now;  // present rooms with this side, and its weight in each
   std::vector<double> lengths;
   for (const OdGeHatchLoop& room : roomsNow_) {
     double& length = lengths.emplace_back();
@@ -188,7 +190,7 @@ std::vector<ChangedPlan::Match> ChangedPlan::match(const std::vector<Origin>& or
   return matches;
 }
 
-// Whether nothing stands any more where one of its sides was.
+// Whether there are no edges left where one of the room's sides was.
 bool ChangedPlan::hasLostSide(const OdGeHatchLoop& room) const {
   std::vector<EdgeTree::Entry> places;
   const OdGeHatchBuilder& now = *now_.hatchBuilder();
@@ -206,7 +208,7 @@ bool ChangedPlan::hasLostSide(const OdGeHatchLoop& room) const {
 }
 
 ChangedPlan::Match ChangedPlan::matchOf(int room) {
-  constexpr size_t readings = 3;  // stayed where possible, moved, mirrored
+  constexpr size_t readings = 3;  // objects stayed in place where possible, were moved, were mirrored
   constexpr double tolerance = 1e-6;
   Match best;
   for (size_t i = 0; i < readings && best.likeness < 1 - tolerance; ++i) {
@@ -216,7 +218,7 @@ ChangedPlan::Match ChangedPlan::matchOf(int room) {
   return best;
 }
 
-// Null if several have this shape.
+// The only present room of this shape. Null if there are none or several.
 const OdGeHatchLoop* ChangedPlan::onlyRoomLike(const OdGeHatchLoop& room) const {
   const OdGeHatchLoop* found = nullptr;
   for (const OdGeHatchLoop& other : roomsNow_) {
@@ -228,9 +230,9 @@ const OdGeHatchLoop* ChangedPlan::onlyRoomLike(const OdGeHatchLoop& room) const 
 }
 
 const OdGeHatchLoop* ChangedPlan::find(int room, const std::set<int>& together, const IsTaken& isTaken) {
-  constexpr double least = 0.4;  // a room that was moved beside the walls that go on has only kept those
+  constexpr double least = 0.4;  // a room that has kept less was moved along walls that continue beyond it
   const Match best = matchOf(room);
-  // Walls that go on into other rooms don't tell which one has moved here.
+  // Shared walls alone don't identify a room, as they continue along its neighbours.
   if (!knowsObjects_ && !best.keepsCorner) return onlyRoomLike(roomsBefore_[room]);
   if (best.part < least) return nullptr;
   for (int i = 0; i < roomsBefore_.length(); ++i) {

@@ -1,7 +1,7 @@
-// Finds the rooms of a plan again after it has changed.
+// Matches the rooms of a plan before and after a change, so that hatches follow their rooms.
 //
-// A room is known by its sides, that is by the edges around it, each with the side on which the room lies, and by the
-// corners between them. It is now where it shares most of them, by length.
+// A room is identified by its sides and corners. A side is an edge together with the side of it on which the room lies.
+// A room corresponds to the new room with which it shares the most sides and corners, weighted by length.
 #pragma once
 #include <functional>
 #include <map>
@@ -10,49 +10,50 @@
 #include "boundary/loop_finder.h"
 #include "geometry/edge_tree.h"
 
-double areaOf(const HatchLoopInfo::Curves& outline);  // an open one is closed by a straight edge
+double areaOf(const HatchLoopInfo::Curves& outline);  // an open outline is closed by a straight edge
 bool isSameOutline(const HatchLoopInfo::Curves& a, const HatchLoopInfo::Curves& b, bool mayBeMoved = false);
 
 class ChangedPlan {
  public:
-  // Both builders have to be prepared. They get the objects as they were and as they are.
+  // add() adds the former objects to the builder `before` and the present ones to `now`. Both have to be prepared.
   ChangedPlan(CKvBoundLoopBuilder& before, CKvBoundLoopBuilder& now) : before_(before), now_(now) {}
-  // Null: it wasn't there, or is gone. An object that hasn't changed is passed twice.
+  // `before` is null for new objects, `now` for erased ones. For an unchanged object, both are the same.
   void add(OdDbObjectId id, const OdDbEntity* before, const OdDbEntity* now, const OdGeMatrix3d* toWorld = nullptr);
   void evaluate();
 
   const OdArray<OdGeHatchLoop>& roomsBefore() const { return roomsBefore_; }
-  // The outline of what this room has become. Null if there is nothing like it, or if it has opened to another room. It
-  // may take in what lay behind a wall or piece of furniture that is gone, unless that is taken, and rooms in
-  // `together`.
+  // The present room that corresponds to a former one. Null if there is none, or if the room was joined with another
+  // one that still counts. It may have been joined with those in `together`, and with areas behind an erased wall or
+  // piece of furniture unless `isTaken` returns true for them.
   using IsTaken = std::function<bool(const OdGeHatchLoop& room)>;
   const OdGeHatchLoop* find(int roomBefore, const std::set<int>& together, const IsTaken& isTaken);
-  // Whether a changed edge that bounded something stands free in the area, as when a door was cut into a wall.
+  // Whether a changed edge that used to bound a room now stands free within the area, as after cutting a door into a
+  // wall.
   bool hasOpened(const std::function<bool(OdGePoint2d)>& isInArea) const;
 
  private:
   struct Object {
-    size_t before, now;  // where its edges begin
+    size_t before, now;  // index of its first edge in each builder
     bool isChanged;
   };
-  // The edge that this one was before.
+  // The former edge that corresponds to a present one.
   struct Origin {
     int edge = -1;
     bool isReversed = false, isChanged = false;
-    bool mayBeMirrored = false;  // then the room is on the other side
-    bool isByPlace = false;      // each part of the edge may have been another one
+    bool mayBeMirrored = false;  // if so, the room is on the other side of the edge
+    bool isByPlace = false;      // found by position: each part of the edge may correspond to another former edge
   };
   struct Match {
     int room = -1;
-    double likeness = 0, part = 0;  // part: how much of its sides the former room has kept
+    double likeness = 0, part = 0;  // part: fraction of its sides that the former room has kept
     bool keepsCorner = false;
   };
-  // The same objects may have got where they are in several ways.
+  // One assumption about how the objects have changed, since the same result can have several causes.
   struct Reading {
     std::vector<Origin> origins;  // by present edge
     std::vector<Match> matches;   // by former room
   };
-  // By side, or corner between two sides: its part of the room's length.
+  // The weight of each side {side, -1} and corner {side, next side} of a room.
   using Side = std::pair<int, int>;
   using Sides = std::map<Side, double>;
   using SideOf = std::function<int(const OdGeCurve2d& edge, int source)>;
@@ -69,8 +70,8 @@ class ChangedPlan {
 
   CKvBoundLoopBuilder &before_, &now_;
   std::vector<Object> objects_;
-  bool knowsObjects_ = false;  // otherwise the former rooms are told by their place alone
-  EdgeTree places_;  // of the former edges
+  bool knowsObjects_ = false;  // otherwise, former rooms are matched by position alone
+  EdgeTree places_;            // index of the former edges by position
   OdArray<OdGeHatchLoop> roomsBefore_, roomsNow_;
   std::vector<Reading> readings_;
 };

@@ -1,5 +1,5 @@
-// The section AcDb:AcDsPrototype_1b of .dwg files, which holds the modelling data of solids since version 2013, beside
-// previews of blocks and others.
+// The section AcDb:AcDsPrototype_1b of .dwg files. Since version 2013 it contains the modelling data of solids, and
+// also previews of blocks and other data.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -9,11 +9,12 @@
 #include <vector>
 
 using StoredBodies = std::vector<std::pair<uint64_t, std::string>>;  // by the handle of the solid
-// What the replaced file has. `found`: the bodies, which are known even if the section is damaged.
+// The section in the original file. `found`: its bodies, which may be known even if the section is damaged.
 struct BodiesOfFile {
   std::string_view section;
   std::map<uint64_t, std::string_view> found;
 };
-// What the file has stays, also in place of new data, unless `isGone` is true for the object that it belongs to.
+// Writes the section. Data of the original file take precedence over `bodies`, and are kept unless `isGone` returns
+// true for the object that they belong to.
 std::string bodySection(const BodiesOfFile& before, const StoredBodies& bodies,
                         const std::function<bool(uint64_t)>& isGone);

@@ -53,7 +53,7 @@ void dwg::placeOfColumns(DwgReader& f) {
   for (int group = 40; group < 44; ++group) f.real(group);
 }
 
-// Texts without columns don't have these values twice.
+// These values repeat those of the text. Texts without columns don't store them.
 void dwg::placeOfColumns(DwgWriter& f) {
   f.subclass("AcDbMText"), f.int32(71, 1), f.point(11), f.point(10);
   f.real(41), f.real(46), f.real(42), f.real(43), f.embeddedObject();
@@ -65,7 +65,7 @@ void dwg::linesOfAttribute(DwgReader& f) {
   if (!(kind & (kOfAttribute | kOfDefinition))) return;
   f.later([&] {
     f.constant(71, kind), f.embeddedObject(), f.source.records.passEntityHead(f.source), paragraph(f);
-    f.drop([&] { columnsOfParagraph(f); });  // which DXF doesn't have there
+    f.drop([&] { columnsOfParagraph(f); });  // DXF lacks these groups here
     const int size = f.int16();
     if (size) f.source.data.skip(8 * size_t(size)), f.hardPointer(), f.int16();
   });
@@ -80,7 +80,7 @@ void dwg::linesOfAttribute(DwgWriter& f) {
   f.byte(71);
   const auto isMarker = [](const DxfItem& item) { return item.group == 100; };
   const auto own = std::find_if(items.begin(), lines, isMarker), end = std::find_if(own + 1, lines, isMarker);
-  std::vector<DxfItem> groups(own, end);  // layer, colour and so on
+  std::vector<DxfItem> groups(own, end);  // common properties such as the layer
   DxfItem marker = *own;
   marker.text = "AcDbMText";
   marker.length = uint32_t(std::strlen(marker.text));
@@ -92,7 +92,7 @@ void dwg::linesOfAttribute(DwgWriter& f) {
   text.lastClass = textOf(marker);
   text.items = groups;
   object.embedded(text);
-  object.data.shortInt16(0);  // no data about annotation scales
+  object.data.shortInt16(0);  // size of the data for annotation scales
 }
 
 void dwg::numberInText(DwgWriter& f, int group, double usual) {
@@ -154,7 +154,7 @@ void dwg::firstPointAgain(DwgWriter& f) {
 // ---- Multileaders ----
 
 int dwg::kindOfLines(DwgWriter& f) {
-  int kind = 0;  // the last group with that number, behind those of the text and of single lines
+  int kind = 0;  // the last group 170; earlier ones belong to the text and to single lines
   for (const DxfItem& item : f.object.from.items) kind = item.group == 170 ? int(item.integer) : kind;
   return kind;
 }

@@ -6,10 +6,10 @@ namespace dwg {
 
 // ---- Texts ----
 
-// Since version 2000 a text leaves out values that are usual, and has a bit for each of them.
+// Since version 2000, texts omit default values. A bit for each value states whether it is omitted.
 enum UsualInText {
   kNoHeight = 1,
-  kNoSecondPoint = 2,  // then it lies at the origin
+  kNoSecondPoint = 2,  // (0,0)
   kNotSlanted = 4,
   kNotTurned = 8,
   kNotStretched = 16,
@@ -20,7 +20,7 @@ enum UsualInText {
 int usualInText(DwgReader&, int verticalGroup), usualInText(DwgWriter&, int verticalGroup);
 void placesOfText(DwgReader&, int usual), placesOfText(DwgWriter&, int usual);
 
-// What texts and attributes have in common. The vertical alignment of attributes belongs to the next class.
+// Values that texts and attributes share. In DXF, the vertical alignment of attributes belongs to the next subclass.
 void textLine(auto& f, int verticalGroup) {
   f.subclass("AcDbText");
   const int usual = usualInText(f, verticalGroup);
@@ -41,7 +41,7 @@ void textLine(auto& f, int verticalGroup) {
 void text(auto& f) { textLine(f, 73); }
 
 void background(auto& f) {
-  const int filled = f.since(OdDb::k2018) ? 0x11 : 1;  // a frame has the same values
+  const int filled = f.since(OdDb::k2018) ? 0x11 : 1;  // texts with a frame have the same values
   if (f.int32(90) & filled) f.real(45, 1.5), f.color(63, 256), f.int32(441);
 }
 
@@ -53,7 +53,7 @@ void paragraph(auto& f) {
   if (f.since(OdDb::k2004)) background(f);
 }
 
-// `kind`: how the columns of a multiline text get their heights.
+// `kind`: type of the columns of a multiline text: none, static or dynamic.
 void columns(auto& f, int kind) {
   if (!kind) return;
   constexpr int dynamic = 2, most = 1000;
@@ -65,7 +65,7 @@ void columns(auto& f, int kind) {
   while (f.more(heights)) f.real(46);
 }
 
-// Annotative texts have columns for each scale instead.
+// Annotative texts store the columns in their scale representations instead.
 bool hasColumns(DwgReader&), hasColumns(DwgWriter&);
 void placeOfColumns(DwgReader&), placeOfColumns(DwgWriter&);
 
@@ -80,7 +80,7 @@ void multilineText(auto& f) {
   if (f.since(OdDb::k2018)) columnsOfParagraph(f);
 }
 
-// Since version 2018 attributes with several lines contain a multiline text.
+// Since version 2018, multiline attributes contain an embedded multiline text.
 void linesOfAttribute(DwgReader&), linesOfAttribute(DwgWriter&);
 
 void attributeOf(auto& f, std::string_view subclass) {
@@ -137,7 +137,7 @@ void dimension(auto& f, DimensionKind kind) {
   f.subclass("AcDbDimension");
   if (f.since(OdDb::k2010)) f.byte(280);
   f.point(210), placeOfText(f), kindOfDimension(f, kind), f.text(1), f.real(53), f.real(51);
-  for (double scaleOrRotation : {1, 1, 1, 0}) f.real(onlyInDwg, scaleOrRotation);  // of the block
+  for (double scaleOrRotation : {1, 1, 1, 0}) f.real(onlyInDwg, scaleOrRotation);  // of the dimension's block
   if (f.since(OdDb::k2000)) f.int16(71), f.int16(72, 1), f.real(41, 1), f.real(42);
   if (f.since(OdDb::k2007)) f.bit(73), f.bit(74), f.bit(75);
   f.point2d(12), f.hardPointer(3), f.hardPointer(2);
@@ -214,7 +214,7 @@ void leader(auto& f) {
 
 // ---- Multileaders ----
 
-// Straight or curved. DXF files may say it only for the whole multileader.
+// The type of a multileader's lines (straight or spline), for DXF files that store it only once for all lines.
 inline int kindOfLines(DwgReader&) { return 0; }
 int kindOfLines(DwgWriter&);
 
@@ -254,7 +254,7 @@ void blockOfMultileader(auto& f) {
   for (int matrix = 0; matrix < 16; ++matrix) f.real(47);
 }
 
-// DXF has the leaders behind the rest.
+// In DXF, the leaders follow the other values.
 void contentsOfMultileader(auto& f, int kind) {
   f.later([&] {
     for (int leaders = f.countOf(302); f.more(leaders);)
@@ -279,7 +279,7 @@ void multileader(auto& f) {
   f.bit(291), f.real(41), f.hardPointer(342), f.real(42), f.int16(172);
   f.hardPointer(343), f.int16(173), f.int16(95), f.int16(174), f.int16(175), f.colorValue(92), f.bit(292);
   f.hardPointer(344), f.colorValue(93), f.point(10), f.real(43), f.int16(176), f.bit(293);
-  if (!f.since(OdDb::k2010))  // arrowheads of single lines
+  if (!f.since(OdDb::k2010))  // arrowheads that differ between the lines
     for (int arrows = f.countOf(345); f.more(arrows);) f.bit(94), f.hardPointer(345, kWithNull);
   for (int labels = f.countOf(330); f.more(labels);)
     f.softPointer(330, kWithNull), f.text(302), f.int16(177), f.real(44);

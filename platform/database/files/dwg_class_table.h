@@ -6,7 +6,7 @@
 #include "database/files/original_file.h"
 #include "database/upcalls.h"
 
-// The versions that have a class.
+// The range of file versions that support a class.
 struct ClassVersions {
   int first = 0, end = INT_MAX;
   bool has(OdDb::DwgVersion version) const { return first <= version && version < end; }
@@ -22,20 +22,20 @@ struct DwgClass {
   void (*write)(DwgWriter&);
   ClassVersions versions{};
 
-  // Other programs store newer classes in older files, too. `known`: those that the replaced file lists.
+  // Other programs also store newer classes in older files. `known`: classes listed in the original file.
   bool isIn(OdDb::DwgVersion version, const DwgClassNames& known) const {
     return versions.has(version) || (write && version < versions.first && known.contains(type));
   }
 };
-// Objects of other types are lists of groups as in DXF files, in classes with this prefix: other programs then don't
-// take them for objects of their own, and keep them as proxies.
+// Objects of other types are stored as lists of DXF groups. Their class names get this prefix, so that other programs
+// keep them as proxies and don't try to decode them.
 bool isDwgClass(std::string_view type, OdDb::DwgVersion version, const DwgClassNames& known);
 constexpr std::string_view listedClass = "TARN$";
 
 // Separate lists, since unknown entities may have the same type name as a table.
 std::span<const DwgClass> dwgClasses(bool ofEntities);
 
-// Entities, or other objects, that such files can store, by DXF name. `known`: those that the replaced file lists.
+// The DXF names of all entities, or of all other objects, that the version can store. `known`: see DwgClass::isIn.
 IsTypeHeld typesOfDwg(OdDb::DwgVersion version, bool ofEntities, const DwgClassNames& known);
-// The number of a row's type. 0: the file lists its class.
+// The fixed type number in that version; 0 if the file has to list the class.
 int dwgTypeNumber(std::string_view type, int number, OdDb::DwgVersion version);

@@ -29,7 +29,7 @@ void dwg::entriesOfDictionary(DwgWriter& f, bool hasMerging) {
   }
 }
 
-// DXF files have angles in degrees, which stand there as radians.
+// Extension records store angles in radians, DXF in degrees.
 constexpr double degree = OdaPI / 180;
 static bool isAngle(int group) { return group >= 50 && group <= 58; }
 
@@ -95,7 +95,7 @@ void dwg::extensionRecord(DwgWriter& f) {
 void dwg::writeGroups(DwgWriter& f) {
   DwgObject& object = f.object;
   BitOutput& data = object.data;
-  bool isOwn = false;  // behind the groups that all objects have
+  bool isOwn = false;  // after the common properties
   for (const DxfItem& item : object.from.items) {
     if (item.group >= 1000) break;
     isOwn |= item.group == 100 && textOf(item) != "AcDbEntity";
@@ -203,7 +203,7 @@ void dwg::membersOfGroup(DwgWriter& f) {
   for (uint64_t member : held) f.object.reference(kHardPointer, member);
 }
 
-// Each entity has the place of another one, or its own.
+// Pairs of an entity and the handle that determines its position in the draw order.
 void dwg::drawOrder(DwgReader& f) {
   int entities = f.count();
   f.softPointer(330);
@@ -261,7 +261,7 @@ void dwg::viewportsOfLayout(DwgWriter& f) {
   for (uint64_t viewport : viewports) object.reference(kSoftPointer, viewport);
 }
 
-// How computed patterns are stored isn't known.
+// The encoding of procedural textures is unknown.
 int dwg::sourceOfMap(DwgReader& f, int group) {
   const int source = f.byte(group);
   if (source == kComputed) f.source.data.skip(SIZE_MAX);
@@ -276,7 +276,7 @@ int dwg::sourceOfMap(DwgWriter& f, int group) {
 
 int dwg::geodataLayout(DwgReader& f) {
   const int layout = f.int32();
-  f.constant(90, std::max(layout, 2));  // that of its groups
+  f.constant(90, std::max(layout, 2));  // the version of the DXF groups
   return layout;
 }
 

@@ -1,10 +1,10 @@
-// Objects of .dwg files that aren't drawn: definitions, styles and settings (dwg_classes.h).
+// Non-graphical objects in .dwg files: definitions, styles and settings (dwg_classes.h).
 #pragma once
 #include "database/files/dwg_classes.h"
 
 namespace dwg {
 
-// Before version 2000 dictionaries don't tell what happens to entries with the same name.
+// `hasMerging`: since version 2000, dictionaries store how duplicate names are handled.
 void entriesOfDictionary(DwgReader&, bool hasMerging), entriesOfDictionary(DwgWriter&, bool hasMerging);
 void dictionary(auto& f) { entriesOfDictionary(f, f.since(OdDb::k2000)); }
 void dictionaryWithDefault(auto& f) {
@@ -24,7 +24,8 @@ void idBuffer(auto& f) {
   for (int ids = f.countOf(330); f.more(ids);) f.softPointer(330, kWithNull);
 }
 
-// Lists of groups state the kind of each value, since unknown classes may use the numbers differently.
+// Objects stored as lists of DXF groups. Each value is stored with its type, as unsupported classes may use group codes
+// with other types.
 void readGroups(DwgReader&);
 void writeGroups(DwgWriter&);
 
@@ -41,7 +42,7 @@ void wipeoutSettings(auto& f) { f.int16(70); }
 
 void scale(auto& f) { f.int16(70), f.text(300), f.real(140), f.real(141), f.bit(290); }
 
-// Before version 2018 linetypes are numbered.
+// Before version 2018, the linetype is stored as its index in the table.
 void linetypeOfLine(DwgReader&), linetypeOfLine(DwgWriter&);
 
 void multilineStyle(auto& f) {
@@ -66,7 +67,7 @@ void plotSettings(auto& f) {
   if (f.since(OdDb::k2007)) f.softPointer(333);
 }
 
-// Nothing needs them when a file is read.
+// Only needed when writing.
 inline void viewportsOfLayout(DwgReader&) {}
 void viewportsOfLayout(DwgWriter&);
 
@@ -84,7 +85,7 @@ void crossing(auto& f) {
   for (int outer = f.countOf(302); f.more(outer);) f.text(302);
 }
 
-// Returns whether another point follows, from which a tangent or perpendicular starts.
+// Returns whether another point follows: the base of a tangent or perpendicular.
 bool followedPoint(auto& f) {
   enum { kNowhere = 0, kCrossing = 6, kApparentCrossing = 11 };
   f.part(1), f.text(1);
@@ -107,7 +108,7 @@ void dimensionAssociation(auto& f) {
   }
 }
 
-void colorOfBook(auto& f) { f.newColor(62); }  // entities refer to it
+void colorOfBook(auto& f) { f.newColor(62); }  // colour from a colour book; entities refer to it
 
 // The clip boundary of a block reference.
 void spatialFilter(auto& f) {
@@ -171,7 +172,7 @@ void sectionSettings(auto& f) {
   }
 }
 
-// Where the drawing lies on earth. The first layout is that of version 2007.
+// Geographic location. Returns the layout version of the data; the oldest one belongs to version 2007.
 int geodataLayout(DwgReader&), geodataLayout(DwgWriter&);
 void north(DwgReader&), north(DwgWriter&);
 
@@ -203,7 +204,7 @@ void oldVisualStyle(auto& f) {
   f.bit(291);
 }
 
-// Since 2010 each property is followed by whether it is set.
+// Since version 2010, each property is followed by a flag that states whether it is set.
 void newVisualStyle(auto& f) {
   const auto isSet = [&] { f.int16(176, 1); };
   const auto whole = [&](int usual = 0) { f.int32(90, usual), isSet(); };

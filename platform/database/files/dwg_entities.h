@@ -4,7 +4,8 @@
 
 namespace dwg {
 
-// Since version 2000 the ends of a line and the corners of a face are stored by their distances.
+// Since version 2000 the second end of a line, and each further corner of a face, is stored relative to the previous
+// point.
 void ends(DwgReader&), ends(DwgWriter&);
 void corners(DwgReader&), corners(DwgWriter&);
 
@@ -68,7 +69,8 @@ void block(auto& f) { f.subclass("AcDbBlockBegin"), f.text(2); }
 void endOfBlock(auto& f) { f.subclass("AcDbBlockEnd"); }
 void endOfParts(auto&) {}
 
-// The attributes of a block or vertices of a polyline, and the mark at their end. Readers find them by their owner.
+// References to the attributes of a block or the vertices of a polyline, and to the SEQEND after them. They are skipped
+// when reading, since the parts refer to their owner.
 inline bool hasParts(DwgReader& f) { return f.bit(); }
 inline void countOfParts(DwgReader& f) {
   if (f.since(OdDb::k2004)) f.int32();
@@ -77,7 +79,7 @@ inline void parts(DwgReader&) {}
 bool hasParts(DwgWriter&);
 void countOfParts(DwgWriter&), parts(DwgWriter&);
 
-// Where a block or table is inserted, how large and in which direction.
+// Position, scale factors and rotation of a block reference or table.
 void scaleFactors(DwgReader&), scaleFactors(DwgWriter&);
 void placement(auto& f) { f.point(10), scaleFactors(f), f.real(50), f.point(210); }
 
@@ -136,7 +138,7 @@ void faceRecord(auto& f) {
   for (int corner = 71; corner < 75; ++corner) f.int16(corner);
 }
 
-// The file has either control points or fit points.
+// A spline is stored either by its control points or by its fit points.
 bool hasFitPoints(DwgReader&), hasFitPoints(DwgWriter&);
 
 void spline(auto& f) {
@@ -170,17 +172,17 @@ void multiline(auto& f) {
     f.point(11), f.point(12), f.point(13);
     for (int left = lines; f.more(left);) {
       for (int ends = f.shortCount(74); f.more(ends);) f.real(41);
-      for (int ends = f.shortCount(75); f.more(ends);) f.real(42);  // of the fill
+      for (int ends = f.shortCount(75); f.more(ends);) f.real(42);  // parameters of the fill
     }
   }
   f.hardPointer(340);
 }
 
-// Up to version 2000 each viewport has a record in a table.
+// Up to version 2000, viewports also have records in a table.
 inline void recordOfViewport(DwgReader& f) { f.hardPointer(); }
 void recordOfViewport(DwgWriter&);
 
-// What viewports and saved views have in common.
+// Values that viewports and saved views share.
 void systemOfView(auto& f) { f.point(110), f.point(111), f.point(112), f.real(146), f.int16(79); }
 void lightOfView(auto& f) { f.bit(292, true), f.byte(282, 1), f.real(141), f.real(142), f.color(63, 250); }
 

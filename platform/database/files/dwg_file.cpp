@@ -339,7 +339,7 @@ std::string_view DwgFile::recordOf(const DwgFrame& frame) const {
   return objectData_.substr(frame.begin, frame.end / 8 - frame.begin + sumSize);
 }
 
-bool DwgFile::isSumRight(const DwgFrame& frame) const {
+bool DwgFile::hasValidChecksum(const DwgFrame& frame) const {
   const size_t size = frame.end / 8 - frame.begin;
   const std::string_view record = recordOf(frame);
   return record.size() > size + 1 && checkSum(record.substr(0, size)) == numberAt(record, size, 2);

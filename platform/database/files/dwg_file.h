@@ -1,4 +1,4 @@
-// The parts of a standard .dwg file, and its objects in the order in which DXF files list them.
+// Reads the structure of a standard .dwg file: its sections, classes and objects, in the order of a DXF file.
 #pragma once
 #include <map>
 #include <unordered_map>
@@ -15,8 +15,8 @@ struct DwgFileClass {
   std::string type, className, application;
   int flags = 0;
   bool isEntity = false;
-  bool isListed = false;           // its objects are lists of groups
-  bool hasProxies = false;         // created by a program that didn't know it
+  bool isListed = false;           // its objects are stored as lists of DXF groups
+  bool hasProxies = false;         // saved by a program that didn't support the class
   std::array<int32_t, 5> facts{};  // number of objects, version and release, two unknown ones
 };
 
@@ -38,7 +38,7 @@ struct DwgFrame {
   size_t begin = 0;                          // of the whole record, in bytes
   size_t data = 0, references = 0, end = 0;  // `data`: the extended data
   size_t pictureAt = 0, pictureSize = 0;     // of an entity; the size in bytes
-  size_t head = 0;                           // what all entities or objects have
+  size_t head = 0;                           // the properties common to all entities or objects
   bool isWhole = false;
 };
 
@@ -48,7 +48,7 @@ class DwgFile final : public DwgRecords {
   OdDb::DwgVersion version() const { return version_; }
   int64_t release() const { return release_; }  // of the format
 
-  // What DXF lists: objects of the file, and marks between them.
+  // Entries of the DXF order: objects, and the markers between them.
   enum Kind : uint8_t {
     kObject,
     kPart,  // a vertex or attribute
@@ -66,7 +66,7 @@ class DwgFile final : public DwgRecords {
     kEnd
   };
   struct Entry {
-    uint32_t object = 0;  // its number, or that of a class or section; nothing: `none`
+    uint32_t object = 0;  // number of the object, class or section, or `none`
     Kind kind = kObject;
     uint8_t number = 0;  // of a viewport in its layout
   };
@@ -75,24 +75,24 @@ class DwgFile final : public DwgRecords {
   static std::string_view nameOfSection(uint32_t number);
 
   size_t count() const { return objects_.size(); }
-  uint32_t find(uint64_t handle) const;  // or `none`
+  uint32_t find(uint64_t handle) const;  // number of the object, or `none`
   uint64_t handleOf(uint32_t object) const { return objects_[object].handle; }
   int typeNumberOf(uint32_t object) const { return objects_[object].type; }
   uint64_t ownerOf(uint32_t object) const { return objects_[object].owner; }
   DwgFrame frameOf(uint32_t object) const;
   std::string_view recordOf(const DwgFrame& frame) const;  // from its size to its checksum
-  bool isSumRight(const DwgFrame& frame) const;
-  // Up to version 2000 each entity leads to the previous and the next one.
+  bool hasValidChecksum(const DwgFrame& frame) const;
+  // Up to version 2000 each entity refers to the previous and the next one.
   struct Neighbours {
     uint64_t previous = 0, next = 0;
-    size_t mark = 0;            // the bit that tells that they have the handles beside its own
-    size_t begin = 0, end = 0;  // of the references to both, if not
+    size_t mark = 0;            // position of the bit that replaces both references if the handles are consecutive
+    size_t begin = 0, end = 0;  // position of the references otherwise
   };
   Neighbours neighboursOf(const DwgFrame& frame) const;
   std::string recordBetween(const DwgFrame& frame, uint64_t previous, uint64_t next) const;
   const DwgFileType& typeOf(int number) const;
   const std::vector<DwgFileClass>& classes() const { return classes_; }
-  DwgClassNames namesOfClasses() const;  // of other programs
+  DwgClassNames namesOfClasses() const;  // without those that this program has added
   std::string_view objects() const { return objectData_; }
   const DwgHeaderReferences& header() const { return header_; }
   uint64_t spaceOf(unsigned mode) const { return mode == 2 ? header_.modelSpace : mode == 1 ? header_.paperSpace : 0; }
@@ -107,10 +107,10 @@ class DwgFile final : public DwgRecords {
   std::string_view bodyOf(uint64_t solid) const override;
   const std::map<uint64_t, std::string_view>& bodies() const { return bodies_; }
   std::string_view bodySection() const { return bodyPart_; }
-  // Whether the section has something else for an object: a preview, or a body that is stored in several pieces.
+  // Whether that section contains other data of an object: a preview, or a body stored in several pieces.
   bool hasOtherData(uint64_t handle) const { return otherData_.contains(handle); }
 
-  // The streams of an object behind its frame, and of the sections for the header and the classes.
+  // Streams for decoding an object, and for decoding the header variables.
   DwgSource source(const DwgFrame& frame, GroupList& groups) const;
   DwgSource headerSource(GroupList& groups) const { return sectionSource(headerPart_, groups); }
 
@@ -155,6 +155,6 @@ class DwgFile final : public DwgRecords {
   SectionFacts pages_;
 };
 
-// Reads what all entities or all other objects have, and data that applications have attached.
+// Read the common properties of entities or other objects, and extended data.
 void readDwgHead(const DwgFile& file, const DwgFrame& frame, DwgSource& source);
 void readDwgData(const DwgFile& file, const DwgFrame& frame, DwgSource& source);

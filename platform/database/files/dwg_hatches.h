@@ -4,7 +4,7 @@
 
 namespace dwg {
 
-// Hatches without a gradient have these values, too.
+// Also stored for hatches without a gradient.
 void gradient(auto& f) {
   f.int32(450), f.int32(451), f.real(460), f.real(461), f.int32(452), f.real(462);
   for (int colors = f.count(453); f.more(colors);) f.real(463), f.color(63);
@@ -47,7 +47,7 @@ void polygon(auto& f) {
   }
 }
 
-// Returns what kind of outline it is.
+// Returns the type flags of the loop.
 int outline(auto& f) {
   constexpr int isPolygon = 2;
   const int kind = f.int32(92);

@@ -39,7 +39,7 @@ DwgIndex::DwgIndex(std::span<const BufferedObject> objects, const FileForm& form
   if (since(OdDb::k2010)) findAdditions(objects);
 }
 
-// Classes that the drawing came with keep their numbers.
+// Classes listed in the original file keep their numbers.
 void DwgIndex::numberClasses() {
   const std::span<const DwgFileClass> known =
       unchanged_ ? std::span<const DwgFileClass>(unchanged_->file().classes()) : std::span<const DwgFileClass>();
@@ -58,7 +58,7 @@ void DwgIndex::numberClasses() {
   }
 }
 
-// Objects that only other programs understand have classes of theirs.
+// Unsupported objects keep the classes of the programs that created them.
 bool DwgIndex::isListed(std::string_view type) const {
   return !isDwgClass(type, version_, knownClasses_) && !keptTypes_.contains(type);
 }

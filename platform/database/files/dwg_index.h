@@ -1,4 +1,4 @@
-// What the objects of a .dwg file have to know of each other while it is written.
+// Relations between the objects of a .dwg file, for the functions that write them.
 #pragma once
 #include <map>
 #include <set>
@@ -27,7 +27,7 @@ class DwgIndex {
   const DwgClass* rowOf(const BufferedObject& object) const;
   const UnchangedDwg* unchanged() const { return unchanged_; }
   int classNumber(std::string_view type) const;
-  std::string_view typeOf(const BufferedObject& object) const;  // that of the class that a proxy stands for
+  std::string_view typeOf(const BufferedObject& object) const;  // for proxies, the type of the original class
   bool hasProxies(std::string_view type) const { return proxyTypes_.contains(type); }
   bool isListed(std::string_view type) const;  // see isDwgClass
   int lastClass() const { return lastClass_; }
@@ -50,13 +50,13 @@ class DwgIndex {
   uint64_t table(std::string_view name) const;
   uint64_t viewportRecord(uint64_t viewport) const;  // 0 for viewports of other layouts
 
-  // Since 2013 the modelling data of solids lies in a section of its own.
+  // Since version 2013 modelling data of solids are stored in a section of their own.
   const StoredBodies& bodies() const { return bodies_; }
   bool hasBody(uint64_t solid) const { return solids_.contains(solid); }
-  bool hasDataApart(uint64_t object) const;  // a body, or something else that the replaced file has there
+  bool hasDataApart(uint64_t object) const;  // a body, or other data in that section of the original file
 
-  // What DXF needs to describe an object completely: one of that type below its extension dictionary. Null if there is
-  // none.
+  // An object of that type below the extension dictionary of `object`, which .dwg files store within the latter, such
+  // as the contents of a table. Null if there is none.
   const BufferedObject* addition(uint64_t object, std::string_view type) const;
 
   std::string encoded(std::string_view text) const;  // in the code page, since 2007 in UTF-16
@@ -74,7 +74,7 @@ class DwgIndex {
 
   const OdDb::DwgVersion version_;
   const UnchangedDwg* unchanged_;
-  const DwgClassNames knownClasses_;  // that the replaced file lists
+  const DwgClassNames knownClasses_;  // listed in the original file
   DxfText text_;
   mutable ThreadLock<> encoding_;  // objects are written on several threads
   int codePage_;
@@ -91,5 +91,5 @@ class DwgIndex {
   std::set<std::string_view> proxyTypes_, keptTypes_;
   std::map<std::pair<uint64_t, std::string_view>, const BufferedObject*> additions_;
   StoredBodies bodies_;
-  std::unordered_set<uint64_t> solids_;  // that have one of them
+  std::unordered_set<uint64_t> solids_;  // handles of the solids in bodies_
 };

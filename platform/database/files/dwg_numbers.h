@@ -1,9 +1,9 @@
-// Numbers by which .dwg files name types of objects, kinds of references, code pages and lineweights.
+// Numeric codes in .dwg files for object types, kinds of references, code pages and lineweights.
 #pragma once
 #include <cstdint>
 #include <string_view>
 
-// The types that the structure of a file depends on. dwg_class_table.cpp lists all.
+// Object types that matter for the structure of the file. dwg_class_table.cpp lists all types.
 enum DwgType {
   kBlockType = 4,
   kEndOfBlockType,
@@ -11,7 +11,7 @@ enum DwgType {
   kViewportType = 34,
   kDictionaryType = 42,
   kMultilineText = 44,
-  // The type of a table's records is the next one.
+  // The records of a table have the type that follows the table's.
   kBlockTable = 48,
   kBlockRecord,
   kLayerTable,
@@ -30,7 +30,7 @@ enum DwgType {
   kViewportRecord,
 };
 
-// What a reference means.
+// Kinds of references.
 enum DwgReference { kSoftOwner = 2, kHardOwner, kSoftPointer, kHardPointer };
 
 int numberOfCodePage(std::wstring_view name);

@@ -25,7 +25,7 @@ void DwgReader::unlessZero() {
   if (last.kind == DxfItem::kReal ? last.real[0] == 0 : last.integer == 0) source.groups.items.pop_back();
 }
 
-// Version R14 has no short forms of these.
+// Version R14 lacks the short encodings of default values.
 void DwgReader::thickness(int group) {
   if (!since(OdDb::k2000)) return void(real(group));
   if (const double value = source.data.thickness()) source.groups.real(group, value);

@@ -1,13 +1,13 @@
-// Reads the values of an object as DXF groups, for the functions that describe classes (dwg_classes.h).
+// Decodes the values of an object in a .dwg file as DXF groups. Used by the descriptions of classes (dwg_classes.h).
 #pragma once
 #include "database/files/dwg_source.h"
 
-// Whether DXF has a group for a reference to nothing: in lists that have a fixed length.
+// Whether DXF stores null references, as in lists of a fixed length.
 enum DwgNull { kNoNull, kWithNull };
 
 class DwgReader {
  public:
-  // `marker`: of the class, unless its description begins with another one.
+  // `marker`: default subclass, used unless the description starts with subclass().
   DwgReader(DwgSource& source, std::string_view marker);
   ~DwgReader() { held(); }
   DwgSource& source;
@@ -61,7 +61,7 @@ class DwgReader {
   int countOf(int /*item*/, int group = 0) { return int32(group); }
   int shortCountOf(int /*item*/, int group = 0) { return int16(group); }
   bool has(int /*item*/) { return bit(); }
-  bool more(int& left) const { return left > 0 && left-- && !source.isOverrun(); }  // damaged data end a loop
+  bool more(int& left) const { return left > 0 && left-- && !source.isOverrun(); }  // also ends at damaged data
 
   void enclosed(int group, std::string_view mark, auto fields) {
     constant(group, mark), fields(), constant(group + 1, "}");
@@ -91,7 +91,7 @@ class DwgReader {
   void reference(int group, DwgNull null);
   void hold(size_t first, int place);
 
-  const size_t start_;  // behind the marker
+  const size_t start_;  // index after the subclass marker
   bool hasUsualMarker_;
-  std::array<std::vector<DxfItem>, 6> held_;  // in the order of DXF
+  std::array<std::vector<DxfItem>, 6> held_;  // groups of later(), by their number
 };

@@ -2,8 +2,8 @@
 
 #include <charconv>
 
-// Readers name anonymous blocks by their places in the table. So each gets the place that its name tells, unless
-// another one has it, and others fill the gaps.
+// Readers name anonymous blocks after their index in the table. So "*D5" gets index 5 if that is free, and blocks
+// without a number fill the gaps.
 static std::vector<uint64_t> inPlaces(const std::vector<const BufferedObject*>& blocks) {
   const size_t most = 2 * blocks.size() + 1000;
   std::vector<uint64_t> places, others;
@@ -63,7 +63,7 @@ dwg::BlockHead dwg::blockHead(DwgReader& f) {
   if (f.since(OdDb::k2004) && !head.isExternal) head.entities = f.count();
   f.point(10), f.text(1);
   if (!f.since(OdDb::k2000)) return head;
-  while (f.byte()) ++head.references;  // one byte for each, and a zero
+  while (f.byte()) ++head.references;  // one byte per reference, ending with zero
   f.text(4);
   return head;
 }
@@ -158,7 +158,7 @@ enum DashKind { kIsText = 2, kIsShape = 4 };
 
 struct Dash {
   double length = 0;
-  int shape = 0;  // its number, or where the text begins
+  int shape = 0;  // shape number, or offset of the text
   double x = 0, y = 0, scale = 1, rotation = 0;
   int kind = 0;
   uint64_t style = 0;
@@ -166,7 +166,7 @@ struct Dash {
 
 size_t sizeOfTexts(const auto& f) { return f.since(OdDb::k2007) ? 512 : 256; }
 
-// DXF lists the values of each dash together. Adds the texts to `texts`, encoded.
+// Collects the dashes from the DXF groups. Appends their encoded texts to `texts`.
 std::vector<Dash> dashesOf(const DwgObject& object, std::string& texts) {
   std::vector<Dash> dashes;
   for (const DxfItem& item : object.from.items) {
@@ -174,7 +174,7 @@ std::vector<Dash> dashesOf(const DwgObject& object, std::string& texts) {
     if (item.group == 49) dashes.push_back({item.real[0]});
     if (dashes.empty()) continue;
     Dash& dash = dashes.back();
-    if (item.group == 74) dash.kind = int(item.integer) & 7;  // flags that other programs know
+    if (item.group == 74) dash.kind = int(item.integer) & 7;  // other flags are unsupported
     if (item.group == 75) dash.shape = int(item.integer);
     if (item.group == 340) dash.style = uint64_t(item.integer);
     if (item.group == 46) dash.scale = item.real[0];
@@ -190,7 +190,7 @@ std::vector<Dash> dashesOf(const DwgObject& object, std::string& texts) {
   return dashes;
 }
 
-// `texts`: those of all dashes.
+// `texts`: the stream with the texts of all dashes.
 void addText(DwgSource& source, const Dash& dash, const BitInput& texts, size_t end) {
   const size_t letter = source.since(OdDb::k2007) ? 2 : 1, begin = texts.at() + 8 * letter * size_t(dash.shape);
   if (dash.shape < 0 || begin >= end) return;

@@ -6,7 +6,7 @@ namespace dwg {
 
 void symbolTable(DwgReader&), symbolTable(DwgWriter&);
 
-// DXF has some values of a block with the entity at its beginning.
+// In DXF, some of these values belong to the BLOCK entity.
 struct BlockHead {
   bool isExternal = false;
   int entities = 0, references = 0;
@@ -14,7 +14,7 @@ struct BlockHead {
 BlockHead blockHead(DwgReader&);
 void blockRecord(DwgReader&), blockRecord(DwgWriter&);
 
-// Whether it is frozen, off and so on, its colour, lineweight and plot style.
+// Frozen, off, locked and so on, colour, lineweight and plot style.
 void layerState(DwgReader&), layerState(DwgWriter&);
 
 void layer(auto& f) {
@@ -59,7 +59,7 @@ void coordinateSystem(auto& f) {
   for (int origins = f.shortCountOf(13); f.more(origins);) f.int16(71), f.point(13);
 }
 
-// DXF has the ratio of width and height.
+// DXF stores the ratio of width to height instead.
 void widthOfView(DwgReader&, double height), widthOfView(DwgWriter&, double height);
 
 void modelView(auto& f) {

@@ -1,4 +1,4 @@
-// How annotative objects look at one scale, in .dwg files (dwg_classes.h).
+// Scale representations of annotative objects in .dwg files (dwg_classes.h).
 #pragma once
 #include "database/files/dwg_annotations.h"
 

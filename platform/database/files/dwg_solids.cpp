@@ -2,7 +2,7 @@
 
 namespace {
 
-// The text form of a body: blocks of lines.
+// Text form of a body, split into blocks.
 void readText(DwgSource& source, bool isWanted) {
   std::string text;
   while (const int32_t size = source.data.shortInt32()) {
@@ -23,7 +23,7 @@ void readText(DwgSource& source, bool isWanted) {
   }
 }
 
-// The binary form, which tells its size only by its last record.
+// Binary form of a body. Its size isn't stored, so it ends with its last record.
 void readBinary(DwgSource& source, bool isWanted) {
   constexpr std::string_view ends[] = {
       "\x0E\x03"
@@ -97,7 +97,7 @@ int dwg::body(DwgWriter& f) {
   data.shortInt16(kTextBody);
   constexpr size_t largest = 4096;
   for (std::string_view rest = lines; !rest.empty();) {
-    // Some readers treat the end of a block as the end of a line, so blocks end there.
+    // Blocks end at line ends, since some readers add a line break after each block.
     const size_t lineEnd = rest.substr(0, largest).rfind('\n');
     const std::string_view block = rest.substr(0, lineEnd == rest.npos ? largest : lineEnd + 1);
     data.shortInt32(int64_t(block.size()));
@@ -130,7 +130,7 @@ void dwg::wireframe(DwgReader& f) {
   }
 }
 
-// Some readers need a wireframe where the body lies elsewhere, even one without wires.
+// Some readers need a wireframe if the body is stored in another section, even an empty one.
 void dwg::wireframe(DwgWriter& f) {
   enum { kLine = 1, kByLayer = 256 };
   constexpr std::string_view wires = "Wires";
@@ -145,7 +145,7 @@ void dwg::wireframe(DwgWriter& f) {
     data.bit(true);
     for (int left = f.countOf(70); f.more(left);) {
       const int points = f.byte(70) == kLine ? 2 : 3;
-      data.shortInt32(-f.wholeOf(90, 0));  // the face
+      data.shortInt32(-f.wholeOf(90, 0));  // number of the face
       data.shortInt16(from.integer(62, kByLayer, "AcDbEntity"));
       data.shortInt32(-1);
       data.shortInt32(points);
@@ -197,14 +197,14 @@ void matrix(DwgReader& f, int group) {
   for (int left = 16; f.more(left);) f.real(group);
 }
 
-// The data of an entity.
+// The profile curve, stored like an entity.
 void profile(DwgReader& f, int kindGroup = 90) {
   f.int32(kindGroup);
   const int bits = f.int32(90);
   f.bytes(310, bits / 8);
 }
 
-// How a profile is swept. DXF has it behind the profile.
+// Sweep options. In DXF they follow the profile.
 void sweep(DwgReader& f) {
   f.later([&] { f.real(42), f.real(43), f.real(44), f.real(45), f.real(48), f.real(49); }, 1);
   f.later([&] { f.bit(290), f.int16(70), f.int16(71), f.bit(292), f.bit(293), f.bit(294); }, 3);

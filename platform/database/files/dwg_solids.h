@@ -4,7 +4,7 @@
 
 namespace dwg {
 
-// How the body is stored.
+// The form in which the body is stored.
 enum { kNoBody, kTextBody, kBinaryBody };
 int body(DwgReader&), body(DwgWriter&);
 void wireframe(DwgReader&), wireframe(DwgWriter&);
@@ -29,7 +29,7 @@ void solid3d(auto& f) {
 
 void surface(auto& f) { solidOrRegion(f), f.subclass("AcDbSurface"), f.int16(71), f.int16(72); }
 
-// Surfaces that are written as plain ones.
+// Surfaces of these types are only read; they are written as SURFACE.
 void extrudedSurface(DwgReader&), loftedSurface(DwgReader&), revolvedSurface(DwgReader&), sweptSurface(DwgReader&);
 void nurbSurface(DwgReader&);
 

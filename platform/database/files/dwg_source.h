@@ -1,4 +1,4 @@
-// What objects of standard .dwg files are read from, and the groups that they become.
+// Input streams for decoding an object of a .dwg file, and the list of DXF groups that it is decoded to.
 #pragma once
 #include <array>
 #include <memory>
@@ -7,7 +7,7 @@
 #include "database/filer.h"
 #include "database/files/bit_input.h"
 
-// The groups of an object. Their texts stay where they are until the next object.
+// The groups of an object. Texts passed to the list must stay valid until the next object; keep() copies them.
 class GroupList {
  public:
   explicit GroupList(std::vector<DxfItem>& items) : items(items) {}
@@ -39,13 +39,13 @@ class GroupList {
 
 struct DwgSource;
 
-// What reading an object needs to know of others in the file.
+// Access to other objects of the file while one is decoded.
 class DwgRecords {
  public:
   virtual ~DwgRecords() = default;
   virtual std::string_view nameOf(uint64_t record) const = 0;  // empty if there is none
-  virtual uint64_t linetype(int64_t number) const = 0;         // by its place in the table
-  // Only newer files have these: modelling data in a section of its own, and entities inside others.
+  virtual uint64_t linetype(int64_t number) const = 0;         // by its index in the table
+  // Only for newer files: modelling data in a separate section, and entities embedded in others.
   virtual std::string_view bodyOf(uint64_t /*solid*/) const { return {}; }
   virtual void passEntityHead(DwgSource& /*source*/) const {}
 };
@@ -54,7 +54,7 @@ class DwgRecords {
 constexpr int exactColorGroup = 358, colorNameGroup = 368;
 constexpr int exactDimensionColorGroup = 250;  // the same for colours of dimension styles
 
-// A value that DXF lacks. Changed objects keep it (original_values.h); otherwise it isn't read.
+// Group code for values that DXF lacks. They are only read to keep them in changed objects (original_values.h).
 constexpr int onlyInDwg = 500;
 
 // An object, the header or the classes while they are decoded.
@@ -67,9 +67,9 @@ struct DwgSource {
   BitInput data, texts, references;
   uint64_t handle = 0, owner = 0;
   std::string_view type;
-  bool hasBodyApart = false;  // in a section of its own
-  bool hasAll = false;        // also values with the group onlyInDwg
-  bool isR13 = false;         // older than the oldest version with a number
+  bool hasBodyApart = false;  // the modelling data are in a separate section
+  bool hasAll = false;        // also read values with the group code onlyInDwg
+  bool isR13 = false;         // R13 has no value of OdDb::DwgVersion
   double height = 0;          // of flat entities in old files
 
   bool since(OdDb::DwgVersion first) const { return version >= first; }
@@ -79,8 +79,8 @@ struct DwgSource {
   uint64_t reference() { return references.handle().from(handle); }
   std::string_view wideText(BitInput& from, size_t units);
   std::string_view plainText(BitInput& from, size_t size);
-  std::string_view bytes(BitInput& from, size_t size);  // none if there aren't that many
-  // Or there are too many groups: in a damaged file each may take only two bits.
+  std::string_view bytes(BitInput& from, size_t size);  // empty if there are fewer left
+  // Also true if there are too many groups: in a damaged file each may take only two bits.
   bool isOverrun() const {
     constexpr size_t most = 1 << 24;
     return data.isOverrun() || texts.isOverrun() || references.isOverrun() || groups.items.size() > most;

@@ -1,6 +1,6 @@
-// Tables, their styles, fields and links to data in .dwg files (dwg_classes.h). Since version 2010 the parts of a table
-// follow each other as in DXF, which adds names for each of them. Before, a table was a grid of cells, and its contents
-// were a second object.
+// Tables, table styles, fields and data links in .dwg files (dwg_classes.h). Since version 2010 the parts of a table
+// have the same order as in DXF, which also encloses each part in markers. Older versions store a grid of simple cells,
+// and the full contents in a second object.
 #pragma once
 #include "database/files/dwg_entities.h"
 
@@ -8,12 +8,12 @@ namespace dwg {
 
 // ---- Values ----
 
-// Texts of values don't lie with the others.
+// Texts of values are stored among the data, not in the stream for texts.
 void textOfValue(DwgReader&), textOfValue(DwgWriter&);
 
 void dataOfValue(auto& f, int kind) {
   enum { kWhole = 1, kReal, kText = 4, kDate = 8, kFlatPoint = 16, kPoint = 32, kObject = 64, kAny = 512 };
-  constexpr int axis = 8;  // size of a number
+  constexpr int axis = 8;  // bytes of a coordinate
   switch (kind == kAny ? int(kText) : kind % kAny) {
     case 0:
     case kWhole:
@@ -35,7 +35,7 @@ void dataOfValue(auto& f, int kind) {
   }
 }
 
-// A value of any type: of a cell, a field or data of applications.
+// A value of any type, for cells, fields and custom data.
 void value(auto& f) {
   constexpr int isEmpty = 1, hasNoText = 12;
   const bool isNew = f.since(OdDb::k2007);
@@ -113,7 +113,7 @@ void contentOfCell(auto& f) {
   });
 }
 
-// The place and size of a content in its cell.
+// Position and size of a content within its cell.
 void placeOfContent(auto& f) { f.point(10), f.point(11), f.real(43), f.real(44), f.real(45), f.real(46), f.int32(95); }
 
 void cell(auto& f) {
@@ -182,13 +182,13 @@ void tableGeometry(auto& f) {
 
 // ---- Tables ----
 
-// Texts of the attributes of a block in a cell.
+// Attribute values of a block in a cell.
 void attributesInCell(auto& f) {
   int attributes = f.isSet(179) ? f.shortCount(179) : 0;
   for (int number = 1; f.more(attributes); ++number) f.softPointer(331, kWithNull), f.int16(0, number), f.text(300);
 }
 
-// What a cell overrides, each with its bit.
+// Format overrides of a cell. Each has a bit in the first value.
 void ownLooksOfCell(auto& f) {
   const int group = f.since(OdDb::k2007) ? 91 : 177, own = f.isSet(group) ? f.int32(group) : 0;
   if (!own) return;
@@ -220,7 +220,7 @@ void cellOfGrid(auto& f) {
   if (f.since(OdDb::k2007)) f.int32(92), f.inOrder(), f.constant(301, "CELL_VALUE"), value(f);
 }
 
-// What the table overrides for the lines of its title, header and data: colours and so on, each with its bit.
+// Overrides for one property of the grid lines of title, header and data rows. Each has a bit in the first value.
 void ownLinesOfTable(auto& f, auto field) {
   constexpr int end = 1 << 18;
   const int own = f.bit(onlyInDwg) ? f.int32(onlyInDwg) : 0;
@@ -228,7 +228,7 @@ void ownLinesOfTable(auto& f, auto field) {
     if (own & bit) field();
 }
 
-// What the table overrides for its title, header and data, each with its bit.
+// Format overrides of the table for its title, header and data rows. Each has a bit in the first value.
 void ownLooksOfTable(auto& f) {
   const int own = f.isSet(93) ? f.int32(93) : 0;
   for (int group : {94, 95, 96}) f.constant(group, 0);
@@ -249,7 +249,7 @@ void ownLooksOfTable(auto& f) {
   ofRows(0x100000, [&] { f.real(140); });
   ownLinesOfTable(f, [&] { f.newColor(onlyInDwg); });
   ownLinesOfTable(f, [&] { f.int16(onlyInDwg); });  // lineweights
-  ownLinesOfTable(f, [&] { f.int16(onlyInDwg); });  // whether they are visible
+  ownLinesOfTable(f, [&] { f.int16(onlyInDwg); });  // visibility
 }
 
 void grid(auto& f) {
@@ -270,13 +270,13 @@ void breaksOfTable(auto& f) {
   for (int pieces = f.count(90); f.more(pieces);) f.point(10), f.real(40), f.int32(90);
 }
 
-// In DXF the contents and breaks are objects of their own.
+// In DXF, contents and breaks are separate objects.
 void contentsOfTable(DwgReader&), contentsOfTable(DwgWriter&);
 void piecesOfTable(DwgReader&), piecesOfTable(DwgWriter&);
 
 void table(auto& f) {
   f.subclass("AcDbBlockReference"), placement(f);
-  int attributes = !f.bit() ? 0 : f.since(OdDb::k2004) ? f.int32() + 1 : 3;  // with the mark at their end
+  int attributes = !f.bit() ? 0 : f.since(OdDb::k2004) ? f.int32() + 1 : 3;  // includes SEQEND
   f.hardPointer(2);
   while (f.more(attributes)) f.hardOwner();
   f.subclass("AcDbTable");
@@ -306,7 +306,7 @@ void styleOfRow(auto& f) {
   f.held();
 }
 
-// Since version 2010 with any number of cell styles.
+// Since version 2010, a table style can have any number of cell styles.
 inline void numberOfNextStyle(DwgReader& f) { f.int32(); }
 void numberOfNextStyle(DwgWriter&);
 void cellStylesOfTable(DwgReader&), cellStylesOfTable(DwgWriter&);
@@ -345,7 +345,7 @@ void field(auto& f) {
 
 void fieldList(auto& f) {
   f.subclass("AcDbIdSet");
-  f.later([&] {  // or in the next class
+  f.later([&] {  // some files have these groups in the next subclass
     int fields = f.countOf(330, 90);
     f.bit(0, true);
     while (f.more(fields)) f.softPointer(330, kWithNull);

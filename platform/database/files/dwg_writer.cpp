@@ -33,7 +33,7 @@ void DwgWriter::embeddedObject() {
   after_.fill(0);
 }
 
-// Between a mark and the brace that ends it.
+// Restricts the search to the groups between a text and the closing brace.
 void DwgWriter::enter(int group) {
   const std::span<const DxfItem> items = object.from.items;
   const DxfItem* mark = next(group);
@@ -43,7 +43,7 @@ void DwgWriter::enter(int group) {
   after_.fill(0);
 }
 
-// In lists of groups whose order is that of the file, the next one has this number or is missing.
+// In lists with the order of the file, a group that doesn't come next is missing.
 const DxfItem* DwgWriter::nextInOrder(int group) {
   const std::span<const DxfItem> items = object.from.items;
   while (begin_ < end_ && items[begin_].group == 100) ++begin_;
@@ -53,7 +53,7 @@ const DxfItem* DwgWriter::nextInOrder(int group) {
 const DxfItem* DwgWriter::next(int group) {
   if (!group) return nullptr;
   if (isInOrder_) return nextInOrder(group);
-  constexpr int embeddedObject = 101;  // with groups of its own
+  constexpr int embeddedObject = 101;  // its groups don't belong to this object
   const std::span<const DxfItem> items = object.from.items;
   uint32_t& after = after_[size_t(group)];
   bool isInside = true;
@@ -85,7 +85,7 @@ std::array<double, 3> DwgWriter::pointOf(int group) {
   constexpr int normal = 210;
   const DxfItem* item = next(group);
   if (!item) return {0, 0, group == normal ? 1.0 : 0};
-  // Data of unknown classes may have the axes apart.
+  // Data of unsupported classes may store each axis as a group of its own.
   return {item->real[0], item->kind == DxfItem::kReal ? realOf(group + 10, 0) : item->real[1], item->real[2]};
 }
 
@@ -130,7 +130,7 @@ int DwgWriter::plainInt16(int group, int usual) {
   return int(value);
 }
 
-// Lists in their order continue behind the text.
+// In lists with the order of the file, continues after the text.
 void DwgWriter::constant(int group, std::string_view text) {
   if (!isInOrder_) return void(next(group));
   const std::span<const DxfItem> items = object.from.items;
@@ -139,7 +139,7 @@ void DwgWriter::constant(int group, std::string_view text) {
   if (mark != items.begin() + end_ && textOf(*mark) == text) begin_ = uint32_t(mark - items.begin()) + 1;
 }
 
-// The same group holds several flags, so it isn't passed.
+// Stays at the group, since it contains several flags.
 bool DwgWriter::flag(int group, int bit, bool isNot) {
   const uint32_t after = after_[size_t(group)];
   const bool isSet = wholeOf(group, 0) & bit;
@@ -174,7 +174,7 @@ double DwgWriter::angle(int group) {
   return value;
 }
 
-// Version R14 has no short forms of these.
+// Version R14 lacks the short encodings of default values.
 void DwgWriter::thickness(int group) {
   const double value = realOf(group, 0);
   since(OdDb::k2000) ? object.data.thickness(value) : object.data.shortReal(value);
@@ -202,7 +202,7 @@ double DwgWriter::height(int group) {
   return height;
 }
 
-// An exact colour and its name follow directly.
+// The exact colour and the name of a book colour directly follow the colour index.
 void DwgWriter::color(int group, int usual) {
   const DxfItem* const first = next(group);
   if (!first) return object.color(usual);
@@ -246,7 +246,7 @@ void DwgWriter::bytes(int group, int count) {
   object.data.bytes(bytes);
 }
 
-// Anonymous blocks and layouts are renumbered by the reader.
+// Readers number anonymous blocks and layouts themselves.
 static std::string_view withoutNumber(std::string_view name) {
   const bool isNumbered = name.starts_with('*') && !name.starts_with("*Active");
   return isNumbered ? name.substr(0, name.find_last_not_of("0123456789") + 1) : name;
@@ -275,7 +275,7 @@ void DwgWriter::reference(DwgReference kind, int group) {
   object.reference(kind, item && item->kind == DxfItem::kHandle ? uint64_t(item->integer) : 0);
 }
 
-// Damaged files may state billions.
+// Limited, since DXF files may be damaged.
 int DwgWriter::toldCount(int group) {
   return int(std::clamp<int64_t>(wholeOf(group, 0), 0, int64_t(object.from.items.size())));
 }

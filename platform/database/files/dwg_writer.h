@@ -1,4 +1,5 @@
-// Writes DXF groups as the values of an object, for the functions that describe classes (dwg_classes.h).
+// Encodes the DXF groups of an object as its values in a .dwg file. Used by the descriptions of classes
+// (dwg_classes.h).
 #pragma once
 #include "database/files/dwg_objects.h"
 #include "database/files/dwg_reader.h"
@@ -21,7 +22,7 @@ class DwgWriter {
   int int32(int group = 0, int usual = 0);
   int plainInt16(int group = 0, int usual = 0);
   bool flag(int group, int bit, bool isNot = false);
-  bool isSet(int group);  // a bit that tells whether its value follows
+  bool isSet(int group);  // writes a bit that states whether the value follows
   void constant(int group, int64_t) { next(group); }
   void constant(int group, std::string_view text);
   void unlessZero() {}
@@ -35,7 +36,7 @@ class DwgWriter {
   void point2d(int group = 0);
   void point2d(int group, double /*height*/) { point2d(group); }
   void plainPoint(int group = 0);
-  double height(int group);  // of the next point
+  double height(int group);  // Z coordinate of the next point with that group code
   void elevation(int group) { object.data.shortReal(pointOf(group)[2]); }
 
   void color(int group, int usual = 0);
@@ -45,7 +46,7 @@ class DwgWriter {
   void text(int group = 0) { object.text(textAt(group)); }
   void longText(int group, int first = 0) { object.text(longTextOf(group, first ? first : group + 2)); }
   void bytes(int group, int count);
-  void name(int group);  // of a record
+  void name(int group);
   void nameOfRecord(int group);
   void softOwner(int group = 0, DwgNull = kNoNull) { reference(kSoftOwner, group); }
   void hardOwner(int group = 0, DwgNull = kNoNull) { reference(kHardOwner, group); }
@@ -56,7 +57,7 @@ class DwgWriter {
   int shortCount(int group = 0) { return writeCount(toldCount(group), &BitOutput::shortInt16); }
   int countOf(int item, int group = 0) { return writeCount(countItems(item, group), &BitOutput::shortInt32); }
   int shortCountOf(int item, int group = 0) { return writeCount(countItems(item, group), &BitOutput::shortInt16); }
-  bool has(int item);  // whether there is another one
+  bool has(int item);  // writes whether there is another group with that code
   bool more(int& left) const { return left > 0 && left--; }
 
   void enclosed(int group, std::string_view, auto fields) {
@@ -68,20 +69,20 @@ class DwgWriter {
   }
   void later(auto fields, int /*place*/ = 0) {
     const std::tuple before(subclass_, begin_, end_, partEnd_, isInOrder_);
-    subclass_ = {};  // they may belong to the next class
+    subclass_ = {};  // the groups may belong to another subclass
     fields();
     std::tie(subclass_, begin_, end_, partEnd_, isInOrder_) = before;
   }
   void held() {}
   void drop(auto fields) { fields(); }
 
-  // The next group with that number, for what the encodings above can't express. Null if there is none left.
+  // Direct access to the groups, for values with special encodings. Returns the next group with that code, or null.
   const DxfItem* next(int group);
   int64_t wholeOf(int group, int64_t usual);
   double realOf(int group, double usual);
   std::array<double, 3> pointOf(int group);
   std::string_view textAt(int group);
-  std::string longTextOf(int last, int first);  // all parts but the last are in another group
+  std::string longTextOf(int last, int first);  // `first`: group code of all parts except the last one
 
  private:
   bool isOwn(const DxfItem& marker) const;
@@ -94,8 +95,8 @@ class DwgWriter {
     return count;
   }
 
-  std::string_view subclass_;  // empty: all but that of entities
+  std::string_view subclass_;  // empty: all except AcDbEntity
   uint32_t begin_ = 0, end_ = 0, partEnd_ = 0;
-  std::array<uint32_t, 512> after_;  // the last group with that number
+  std::array<uint32_t, 512> after_;  // for each group code, the index after the last group used
   bool isInOrder_ = false;
 };

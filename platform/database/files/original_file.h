@@ -1,12 +1,12 @@
-// The .dwg or DXF file that a drawing was read from, as it was then. It may have been replaced on the disk meanwhile.
+// Contents of the .dwg or DXF file that a drawing was read from. The file on the disk may have changed since.
 #pragma once
 #include <set>
 #include <string>
 
-using DwgClassNames = std::set<std::string, std::less<>>;  // as in DXF
+using DwgClassNames = std::set<std::string, std::less<>>;  // DXF names of classes
 
 struct OriginalFile {
   std::string contents;
-  std::string mark;       // tells its kind and version
-  DwgClassNames classes;  // that it lists
+  std::string mark;       // identifies its format and version
+  DwgClassNames classes;  // listed in the file
 };

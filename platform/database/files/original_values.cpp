@@ -15,14 +15,15 @@ using Items = std::span<const DxfItem>;
 bool isAlike(const DxfItem& a, const DxfItem& b) { return a.group == b.group && a.kind == b.kind; }
 
 bool isSame(const DxfItem& a, const DxfItem& b) {
-  constexpr double rounded = 1e-10;  // measured or turned anew
+  constexpr double rounded = 1e-10;  // relative error of recomputed values
   if (!isAlike(a, b)) return false;
   if (a.kind == DxfItem::kText || a.kind == DxfItem::kBytes) return textOf(a) == textOf(b);
   if (a.kind == DxfItem::kReal) return std::abs(a.real[0] - b.real[0]) <= rounded * std::abs(a.real[0]);
   return a.kind == DxfItem::kPoint ? std::ranges::equal(a.real, b.real) : a.integer == b.integer;
 }
 
-// Classes, the picture of an entity, and what tables consist of. Some classes have two parts, which files join.
+// A part begins at a subclass marker, at the preview of an entity, or at a column, row or cell of a table. A
+// second marker of the same class continues the part.
 bool beginsPart(const DxfItem& item, const DxfItem& last) {
   constexpr int picture = 160;
   constexpr std::string_view ofTables[] = {"COLUMN", "ROW", "CELL"};
@@ -42,8 +43,8 @@ std::vector<Items> partsOf(Items items) {
   return parts;
 }
 
-// Whether the part stays as the class has it: the body of a solid has several forms, and its history would lead back to
-// where the solid was.
+// Values of solids are never restored: a body can be stored in several forms, and the stored history refers to the
+// solid's former position.
 bool isOfSolid(std::string_view mark) { return mark == "AcDbModelerGeometry" || mark == "AcDb3dSolid"; }
 
 std::string_view markOf(Items part) { return beginsPart(part.front(), {}) ? textOf(part.front()) : std::string_view(); }
@@ -55,14 +56,15 @@ PartsByMark byMark(Items items) {
   return parts;
 }
 
-// A new object may have the same handle in both lists.
+// A reference is only equal if its object comes from the file, since a new object may have got the same handle.
 bool isKept(const DxfItem& item, const OriginalValues::IsFromFile& isFromFile) {
   return item.kind != DxfItem::kHandle || !item.integer || isFromFile(uint64_t(item.integer));
 }
 
 class Restorer {
  public:
-  // Whether the lists have the order of the file, which the numbers in them determine.
+  // `isInOrder`: all lists have the order of the file. Values aren't restored one by one then, as counts among them
+  // determine what follows.
   Restorer(const OriginalValues::IsFromFile& isFromFile, bool isInOrder)
       : isFromFile_(isFromFile), isInOrder_(isInOrder) {}
 
@@ -85,7 +87,8 @@ class Restorer {
   static void add(std::vector<DxfItem>& items, Items part) { items.insert(items.end(), part.begin(), part.end()); }
 
   void add(std::vector<DxfItem>& items, Items now, Items before, Items inFile) const {
-    if (std::ranges::equal(before, inFile, isSame)) return add(items, now);  // the class has all that is in the file
+    if (std::ranges::equal(before, inFile, isSame))
+      return add(items, now);  // the class supports everything in the file
     const size_t first = items.size();
     if (isPatched(items, now, before, inFile)) return;
     items.resize(first);
@@ -97,14 +100,14 @@ class Restorer {
   }
 
   bool hasChanged(Items now, Items before, size_t i) const {
-    // The number beside an exact colour is the nearest one.
+    // The colour index before an exact colour is only the nearest match, so it changes along with the exact colour.
     const bool isNumber = i + 1 < now.size() && now[i + 1].group == now[i].group + exactColorGroup;
     return !isSame(now[i], before[i]) || !isKept(now[i], isFromFile_) || (isNumber && hasChanged(now, before, i + 1));
   }
 
-  // Adds the list of the file with the values that have changed since. False if it has others in their place, such as a
-  // long text that DXF splits, lacks some, or has points that the class doesn't know, which would be wrong after a
-  // change.
+  // Appends the groups of the file, replacing the values that have changed. Returns false if that isn't possible:
+  // changed groups are missing in the file or stored differently, such as long texts that DXF splits, or the file has
+  // points that the class doesn't support, which would be wrong after a change.
   bool isPatched(std::vector<DxfItem>& items, Items now, Items before, Items inFile) const {
     if (!std::ranges::equal(now, before, isAlike)) return false;
     const auto places = byGroup(now), stored = byGroup(inFile);
@@ -126,7 +129,7 @@ class Restorer {
       isChanged = true;
       if (same == stored.end() || same->second.size() != all.size()) return false;
       if (now[all.front()].kind == DxfItem::kText && !hasSameTexts(now, inFile)) return false;
-      // Lists may have another order in the class.
+      // The class may store lists in another order than the file.
       const auto isInPlace = [&](size_t i, size_t place) { return isSame(before[i], inFile[place]); };
       if (all.size() > 1 && !std::ranges::equal(all, same->second, isInPlace)) return false;
       for (size_t i = 0; i < all.size(); ++i)
@@ -153,8 +156,8 @@ class Restorer {
            std::ranges::count(b, DxfItem::kText, &DxfItem::kind);
   }
 
-  // Those that the class has only once. Whole numbers may be those of values that follow, and texts pieces of longer
-  // ones, so these stay.
+  // Restores single values whose group occurs only once. Leaves out integers, which may be counts of the values that
+  // follow, and texts, which may be pieces of longer ones.
   void restoreByNumber(std::span<DxfItem> now, Items before, Items inFile) const {
     const auto places = byGroup(now), known = byGroup(before), stored = byGroup(inFile);
     for (const auto& [group, all] : places) {
@@ -172,26 +175,26 @@ class Restorer {
   const bool isInOrder_;
 };
 
-Items ownItems(Items items) {  // behind the references that all objects have, and without data of applications
+Items ownItems(Items items) {  // from the first subclass marker up to the extended data
   const auto end = std::ranges::find_if(items, [](const DxfItem& item) { return item.group >= 1000; });
   return {std::ranges::find(items.begin(), end, 100, &DxfItem::group), end};
 }
 
-Items dataOf(Items items) {  // of applications
+Items dataOf(Items items) {  // the extended data
   return {std::ranges::find_if(items, [](const DxfItem& item) { return item.group >= 1000; }), items.end()};
 }
 
-Items withoutHead(Items own) {  // without what all entities have
+Items withoutHead(Items own) {  // without the common properties of entities
   const bool isEntity = !own.empty() && textOf(own.front()) == "AcDbEntity";
   return isEntity ? Items(std::ranges::find(own.begin() + 1, own.end(), 100, &DxfItem::group), own.end()) : own;
 }
 
-// Whether only what all entities have differs, or what refers to the object. Not for those that contain others.
+// Whether an object has changed only in common properties such as the layer. Always false for containers and tables.
 bool hasSameValues(const BufferedObject& now, const BufferedObject& before, Items inFile, const DwgIndex& index,
                    const OriginalValues::IsFromFile& isFromFile) {
   const bool isContainer = now.type == "BLOCK_RECORD" || now.type == "LAYOUT" || now.type.ends_with("TABLE") ||
                            now.type == "TABLESTYLE" || !index.contents(now.handle).entities.empty();
-  // The data of a text tell whether it is annotative, and thus where its columns are stored.
+  // Extended data determine whether a text is annotative, and thus where its columns are stored.
   const bool isOtherText = now.type == "MTEXT" && !std::ranges::equal(dataOf(now.items), dataOf(before.items), isSame);
   const auto isKnown = [&](const DxfItem& item) { return isKept(item, isFromFile); };
   const Items values = withoutHead(ownItems(now.items));
@@ -199,20 +202,20 @@ bool hasSameValues(const BufferedObject& now, const BufferedObject& before, Item
          std::ranges::all_of(values, isKnown) && std::ranges::all_of(withoutHead(inFile), isKnown);
 }
 
-// Since 2013 the modelling data of solids lie apart.
+// Since version 2013 modelling data of solids are stored in a section of their own.
 bool hasSameBody(uint64_t solid, const DwgIndex& index) {
   const auto body = std::ranges::find(index.bodies(), solid, &StoredBodies::value_type::first);
   return body == index.bodies().end() || body->second == index.unchanged()->file().bodyOf(solid);
 }
 
-// Before version 2018 the columns of a text are objects, with the lines that this program puts there.
+// Before version 2018, each column of a text is an object whose contents depend on this program's line breaks.
 bool isFirstOfColumns(const BufferedObject& object) {
   return object.type == "MTEXT" && std::ranges::any_of(object.items, [](const DxfItem& item) {
            return item.group == 1000 && textOf(item).starts_with("ACAD_MTEXT_COLUMN");
          });
 }
 
-// The contents of tables are objects of their own, except in files.
+// This program writes the contents of a table as a separate object; .dwg files store them within the table.
 constexpr std::string_view contents = "TABLECONTENT", contentsInFile = "TableCells";
 
 std::vector<DxfItem> withoutMarkers(Items items) {
@@ -234,8 +237,8 @@ ChangedObjects changedOnes(std::span<BufferedObject> objects, const UnchangedDwg
   return changed;
 }
 
-// What changed entities refer to, such as the block with the lines of a dimension. Classes derive some of their values
-// from it.
+// Objects that the changed entities refer to, such as the block with the lines of a dimension. They have to be read,
+// too, since classes derive some values from them.
 std::unordered_set<uint64_t> referencesOf(const ChangedObjects& changed, const DwgFile& file) {
   constexpr size_t least = 8;
   std::unordered_set<uint64_t> all;
@@ -247,7 +250,7 @@ std::unordered_set<uint64_t> referencesOf(const ChangedObjects& changed, const D
   return all;
 }
 
-// Objects of the file as this program would have written them before anything changed.
+// The objects of the original file, as this program would write them if nothing had changed.
 class ObjectsBefore {
  public:
   ObjectsBefore(DwgInput& file, FileForm form) {

@@ -29,7 +29,7 @@ UnchangedDwg::UnchangedDwg(const OdDbDatabase& drawing, std::shared_ptr<const Or
 template <class Visit>
 void UnchangedDwg::forEachReference(const DwgFrame& frame, Visit&& visit) const {
   constexpr size_t least = 8;
-  // Links to the entities beside it are mended.
+  // Skips references to the neighbouring entities, which linkNeighbours() updates.
   const bool isLinked = file_.version() < OdDb::k2004 && file_.typeOf(frame.type).isEntity;
   const DwgFile::Neighbours links = isLinked ? file_.neighboursOf(frame) : DwgFile::Neighbours();
   BitInput references(file_.objects(), frame.references, frame.end);
@@ -95,7 +95,7 @@ DwgSection UnchangedDwg::section(std::string_view name) const {
 
 std::string_view UnchangedDwg::recordOf(uint32_t object) const {
   const DwgFrame frame = file_.frameOf(object);
-  return frame.isWhole && file_.isSumRight(frame) ? file_.recordOf(frame) : std::string_view();
+  return frame.isWhole && file_.hasValidChecksum(frame) ? file_.recordOf(frame) : std::string_view();
 }
 
 std::string_view UnchangedDwg::record(uint64_t handle) const {
@@ -103,7 +103,8 @@ std::string_view UnchangedDwg::record(uint64_t handle) const {
   return linked != linkedAnew_.end() ? linked->second : file_.recordOf(file_.frameOf(find(handle)));
 }
 
-// Entities of which others have been added or erased nearby lead to them.
+// Up to version 2000, each entity refers to the previous and the next one. Updates these references where entities were
+// added or erased.
 void UnchangedDwg::linkNeighbours(std::span<const BufferedObject> objects, const DwgIndex& index) {
   for (const BufferedObject& object : objects) {
     if (!has(object.handle)) continue;
@@ -137,7 +138,7 @@ bool UnchangedDwg::settle(std::span<const BufferedObject> objects, const DwgInde
     if (!object.handle) continue;
     const uint32_t i = find(object.handle);
     const uint64_t owner = i == none ? 0 : ownerOf(i);
-    // What contains an object, or did, lists its contents. Blocks also list their references.
+    // Owners list their contents, so the old and the new owner change. Blocks also list their references.
     if (i == none || owner != object.owner)
       for (uint64_t handle : {object.owner, owner, object.handle}) change(handle);
     if (object.block && !has(object.handle)) change(object.block);

@@ -1,4 +1,4 @@
-// The unchanged records of a .dwg file.
+// Copies records of unchanged objects from a .dwg file.
 #pragma once
 #include "database/files/dwg_file.h"
 #include "database/files/unchanged_records.h"
@@ -8,21 +8,21 @@ struct FileForm;
 
 class UnchangedDwg final : public UnchangedRecords {
  public:
-  // Null if the drawing comes from another kind of file.
+  // Null if the drawing was read from a file of another format or version.
   static std::unique_ptr<UnchangedDwg> of(const OdDbDatabase& drawing, const FileForm& form);
-  static UnchangedDwg* in(const FileForm& form);  // null if none is replaced
+  static UnchangedDwg* in(const FileForm& form);  // null if no records are copied
   UnchangedDwg(const OdDbDatabase& drawing, std::shared_ptr<const OriginalFile> file);
 
   const DwgFile& file() const { return file_; }
   DwgSection section(std::string_view name) const;  // since version 2004; empty if the file lacks it
-  // Of a changed object only what all entities or objects have is written anew, such as the layer. The rest of its
-  // record goes back as it was.
+  // For objects of which only common properties have changed, such as the layer: writes these anew and copies the rest
+  // of the record.
   void keepValues(uint64_t handle) { withOldValues_.insert(handle); }
   bool keepsValues(uint64_t handle) const { return withOldValues_.contains(handle); }
   bool hasValues(uint64_t handle) const { return has(handle) || keepsValues(handle); }
   std::string_view record(uint64_t handle) const override;
   bool startOver(std::span<const BufferedObject> objects) override;
-  // See the base class. If it returns true, the index has to be made anew.
+  // See the base class. If it returns true, the caller has to rebuild the index.
   bool settle(std::span<const BufferedObject> objects, const DwgIndex& index);
 
  private:
@@ -41,6 +41,6 @@ class UnchangedDwg final : public UnchangedRecords {
 
   const std::shared_ptr<const OriginalFile> original_;
   const DwgFile file_;
-  std::unordered_map<uint64_t, std::string> linkedAnew_;
+  std::unordered_map<uint64_t, std::string> linkedAnew_;  // records whose references to neighbours were replaced
   std::unordered_set<uint64_t> withOldValues_;
 };

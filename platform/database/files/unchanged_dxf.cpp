@@ -22,10 +22,10 @@ bool isAmong(std::string_view name, const std::string_view (&names)[count]) {
 }
 bool isEdge(std::string_view type) { return isAmong(type, {"BLOCK", "ENDBLK", "SEQEND"}); }
 bool isPart(std::string_view type) { return isAmong(type, {"VERTEX", "ATTRIB", "SEQEND"}); }
-// Reading takes over settings, and texts that are columns of others, and erases them.
+// Types of records that the reader may not keep as objects: settings, and texts that are further columns of others.
 bool isTakenApart(std::string_view type) { return isAmong(type, {"DICTIONARY", "DICTIONARYVAR", "MTEXT"}); }
 
-// Searches the class with this marker, or everything.
+// The first item of a group, in the subclass with this marker or anywhere.
 const DxfItem* itemOf(std::span<const DxfItem> items, int group, std::string_view marker = {}) {
   bool isInside = marker.empty();
   for (const DxfItem& item : items) {
@@ -87,7 +87,7 @@ std::unique_ptr<UnchangedDxf> UnchangedDxf::of(const OdDbDatabase& drawing, cons
 }
 
 UnchangedDxf* UnchangedDxf::in(const FileForm& form) {
-  return form.isDwg() ? nullptr : static_cast<UnchangedDxf*>(form.unchanged);
+  return form.isDxf() ? static_cast<UnchangedDxf*>(form.unchanged) : nullptr;
 }
 
 UnchangedDxf::UnchangedDxf(const OdDbDatabase& drawing, const FileForm& form, std::shared_ptr<const OriginalFile> file)
@@ -132,7 +132,8 @@ void UnchangedDxf::readRecords() {
   records_.erase(again.begin(), again.end());
 }
 
-// Whether an object of the drawing still has its name in the file. In the oldest files table records have no handles.
+// Whether the drawing's object still has the name in the file. Finds it by name if there is no handle, as in table
+// records of the oldest version.
 bool UnchangedDxf::hasName(uint64_t handle, NameOf what, std::string_view name) {
   const OdString inFile = text_.decode(name);
   OdDbStub* slot = handle ? drawing_.state().slots.find(handle) : nullptr;
@@ -144,7 +145,7 @@ bool UnchangedDxf::hasName(uint64_t handle, NameOf what, std::string_view name) 
   return isSame;
 }
 
-// The first name, except those within lists in braces.
+// The name of a table record or block. Skips groups within braces.
 static std::string_view nameIn(std::span<const DxfItem> items) {
   bool isInList = false;
   for (const DxfItem& item : items) {
@@ -172,9 +173,9 @@ void UnchangedDxf::addRecord(std::string_view section, std::string_view type, st
   if (head.handle) records_.push_back(record);
 }
 
-// ---- What can stay ----
+// ---- Which records can be copied ----
 
-// Handles increase from record to record, mostly by 1, which leaves few places for each.
+// Binary search in a small range: handles increase from record to record, mostly by 1.
 uint32_t UnchangedDxf::find(uint64_t handle) const {
   if (records_.empty() || handle < records_.front().handle || handle > records_.back().handle) return none;
   const size_t after = std::min<size_t>(handle - records_.front().handle, records_.size() - 1),
@@ -188,7 +189,7 @@ std::string_view UnchangedDxf::recordOf(uint32_t object) const {
   const Record& record = records_[object];
   const std::string_view text = record.isOdd ? std::string_view() : textBetween(record.begin, record.end);
   if (isEdge(record.type)) return text;
-  // Objects that reading has left out, or given another handle, would come twice.
+  // The reader may have omitted the object or given it another handle. Copying the record would then duplicate it.
   const OdDbStub* slot = drawing_.state().slots.find(record.handle);
   const bool isThere = slot && slot->object && (!slot->isErased() || isTakenApart(record.type));
   return isThere ? text : std::string_view();
@@ -205,7 +206,7 @@ bool UnchangedDxf::isWhole(uint32_t object) const {
   const Record& record = records_[object];
   if (isEdge(record.type) && !has(record.owner)) return false;
   if (renamed_.empty() && !isAnyGone_) return true;
-  if (renamed_.contains(L"Standard")) return false;  // files leave out the name of this style
+  if (renamed_.contains(L"Standard")) return false;  // objects with this style don't store its name
   DxfInput in(file_);
   in.goTo({0, record.begin});
   in.next();
@@ -230,20 +231,20 @@ bool UnchangedDxf::settle(std::span<const BufferedObject> objects) {
     const uint32_t object = find(handle);
     return object == none ? std::string_view() : records_[object].type;
   };
-  const auto changeBlock = [&](uint64_t handle) {  // its picture shows what was there
+  const auto changeBlock = [&](uint64_t handle) {  // its preview image is outdated
     if (typeOf(handle) == "BLOCK_RECORD" && itemOf(itemsOf(find(handle)), 310)) change(handle);
   };
   for (const BufferedObject& object : objects) {
     if (!object.handle || isInFile(object.handle)) continue;
     changeBlock(object.owner);
-    if (!isAmong(typeOf(object.owner), {"BLOCK_RECORD", "TABLE"})) change(object.owner);  // it lists its contents
+    if (!isAmong(typeOf(object.owner), {"BLOCK_RECORD", "TABLE"})) change(object.owner);  // which lists its contents
   }
   constexpr int inLayout = 67;
   const uint64_t layout = uint64_t(drawing_.getPaperSpaceId().handle());
   for (uint32_t i = 0; i < records_.size(); ++i) {
     const Record& record = records_[i];
     if (!has(record.handle)) changeBlock(record.owner);
-    // The entities of another layout, which is the current one now, may lack the mark.
+    // Only entities of the current layout need group 67, so those of a layout that has become current may lack it.
     const bool hasMoved = layout && record.owner == layout && !record.isInSpace && !isEdge(record.type);
     if (hasMoved && !itemOf(itemsOf(i), inLayout)) change(record.handle);
   }
@@ -252,7 +253,7 @@ bool UnchangedDxf::settle(std::span<const BufferedObject> objects) {
 
 // ---- Writing ----
 
-// All lines of the new file end in the same way.
+// Appends the text of records, with the line ends of the new file.
 void UnchangedDxf::copy(std::string_view records, DxfOutput& out) const {
   std::string& data = out.data();
   if (hasUsualEnds_) return void(data += records);
@@ -267,7 +268,7 @@ std::string_view UnchangedDxf::sectionNamed(std::string_view name) const {
   return at == otherSections_.end() ? std::string_view() : at->second;
 }
 
-// Those that the drawing doesn't have.
+// Header variables that the drawing doesn't support.
 void UnchangedDxf::writeOtherVariables(DxfOutput& out) const {
   bool isOther = false;
   for (const DxfItem& item : header_) {
@@ -281,7 +282,7 @@ void UnchangedDxf::writeOtherVariables(DxfOutput& out) const {
   }
 }
 
-// The section with the modelling data of solids. `written`: what it would be if all of them were new.
+// Writes the section with the modelling data of solids. `written`: its objects if nothing could be copied.
 void UnchangedDxf::writeBodies(std::span<const BufferedObject* const> written, DxfOutput& out) const {
   const std::string_view section = sectionNamed(bodySection);
   DxfInput in(section);
@@ -306,7 +307,7 @@ void UnchangedDxf::writeBodies(std::span<const BufferedObject* const> written, D
   out.word(0, "ENDSEC");
 }
 
-// The file without some of the entities in model space and the current layout, with their parts.
+// The text of the file without the section ENTITIES' entities for which `isLeftOut` returns true, and their parts.
 std::string UnchangedDxf::fileWithout(const std::function<bool(uint64_t)>& isLeftOut) const {
   std::vector<const Record*> leftOut;
   for (const Record& record : records_)
@@ -321,18 +322,18 @@ std::string UnchangedDxf::fileWithout(const std::function<bool(uint64_t)>& isLef
   return file += textBetween(begin, file_.size());
 }
 
-// Whether only the class of the object determines what becomes of the groups.
+// Whether the groups can be compared one by one with those that the object's class writes.
 static bool canKeepValues(std::span<const DxfItem> items, const OriginalValues::IsFromFile& isFromFile) {
   return std::ranges::none_of(items, [&](const DxfItem& item) {
     const std::string_view text = textOf(item);
-    return item.group == 101 ||                                              // an embedded object repeats values
-           (item.group == 1000 && text.starts_with("ACAD_MTEXT_COLUMN")) ||  // a text that is one of several columns
-           text.find("\\U+005C") != text.npos ||                             // a code that stands for itself
+    return item.group == 101 ||                                              // an embedded object repeats group codes
+           (item.group == 1000 && text.starts_with("ACAD_MTEXT_COLUMN")) ||  // one of several columns
+           text.find("\\U+005C") != text.npos ||                             // an escaped backslash
            (item.kind == DxfItem::kHandle && item.integer && !isFromFile(uint64_t(item.integer)));
   });
 }
 
-// Reading may give an object another block or style, such as dimensions that share the block of their lines.
+// The reader may assign another block or style, for example if dimensions share a block.
 static bool hasSameNames(const BufferedObject& before, std::span<const DxfItem> inFile) {
   constexpr int names[] = {2, 3, 6, 7, 8};
   return std::ranges::all_of(names, [&](int group) {
@@ -348,7 +349,8 @@ void UnchangedDxf::restoreValues(std::span<BufferedObject> objects, const FileFo
   for (BufferedObject& object : objects) {
     held.insert(object.handle);
     if (!isInFile(object.handle) || has(object.handle) || isEdge(object.type)) continue;
-    // Representations at scales have to fit their entity. Proxies keep all groups, but may have another class now.
+    // Scale representations must match their entity. Proxies keep all groups anyway, but may refer to another class
+    // now.
     if (object.type.ends_with("CONTEXTDATA_CLASS") || object.type.starts_with("ACAD_PROXY_")) continue;
     changed.emplace(object.handle, &object);
     needed.insert(isPart(object.type) ? object.owner : object.handle);
@@ -371,7 +373,7 @@ void UnchangedDxf::restoreValues(std::span<BufferedObject> objects, const FileFo
     if (now == changed.end() || now->second->type != before.type) continue;
     std::vector<DxfItem> inFile = itemsOf(find(before.handle));
     if (!canKeepValues(inFile, isFromFile)) continue;
-    // What all entities have is known, except pictures, which a change makes wrong.
+    // Leaves out common properties: these are fully supported, except for preview graphics, which are outdated.
     const auto isMarker = [](const DxfItem& item) { return item.group == 100; };
     const auto first = std::ranges::find_if(inFile, isMarker);
     if (first != inFile.end() && textOf(*first) == "AcDbEntity")
@@ -388,7 +390,7 @@ WrittenDrawing UnchangedDxf::write(const FileForm& form, bool withThumbnail, Dxf
     const WrittenDrawing written = writeDrawing(drawing_, groups, form, withThumbnail);
     const std::vector<BufferedObject> all = groups.objects();
     std::vector<BufferedObject> objects;
-    // What can't stay after all may refer to derived objects.
+    // Records that can't be copied after all may refer to derived objects.
     for (size_t before = SIZE_MAX; before != objects.size();) {
       before = objects.size();
       objects = all;

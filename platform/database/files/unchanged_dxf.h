@@ -1,4 +1,4 @@
-// The unchanged records of a DXF file, as text.
+// Copies records of unchanged objects from a DXF file.
 #pragma once
 #include "database/files/dxf_format.h"
 #include "database/files/unchanged_records.h"
@@ -10,15 +10,15 @@ struct WrittenDrawing;
 
 class UnchangedDxf final : public UnchangedRecords {
  public:
-  // Null if the drawing comes from another kind of file, or its texts are encoded differently.
+  // Null if the drawing was read from a file of another format, version or encoding.
   static std::unique_ptr<UnchangedDxf> of(const OdDbDatabase& drawing, const FileForm& form);
-  static UnchangedDxf* in(const FileForm& form);    // null if none is replaced
+  static UnchangedDxf* in(const FileForm& form);    // null if no records are copied
   static std::string markOf(const FileForm& form);  // see OriginalFile::mark
-  // The same file as text, since saving writes no binary ones. `page`: the encoding of its texts.
+  // Converts a binary DXF file to text, the only form in which files are saved. `page`: code page of the file.
   static std::string textOfBinary(std::string_view file, const FileForm& form, const OdString& page);
   UnchangedDxf(const OdDbDatabase& drawing, const FileForm& form, std::shared_ptr<const OriginalFile> file);
 
-  // Proxies refer to classes by their place in the list, so those of the file come first.
+  // Classes listed in the file. They come first in the new file, since proxies refer to classes by their index.
   const std::vector<OdString>& classes() const { return classes_; }
   WrittenDrawing write(const FileForm& form, bool withThumbnail, DxfOutput& out);  // the whole drawing
 
@@ -27,8 +27,8 @@ class UnchangedDxf final : public UnchangedRecords {
     uint64_t handle = 0, owner = 0;
     size_t begin = 0, end = 0;
     std::string_view type;
-    bool isInSpace = false;  // an entity of the model, or of the current layout
-    bool isOdd = false;      // the drawing gave the object another handle or name
+    bool isInSpace = false;  // belongs to the section ENTITIES
+    bool isOdd = false;      // can't be copied, since the drawing has changed the object's handle or name
   };
   uint32_t find(uint64_t handle) const override;
   uint64_t handleOf(uint32_t object) const override { return records_[object].handle; }
@@ -58,11 +58,11 @@ class UnchangedDxf final : public UnchangedRecords {
   const bool hasUsualEnds_ = file_.substr(0, 1000).find("\r\n") != file_.npos;
   const DxfText text_;
   std::vector<Record> records_;             // by handle
-  std::set<OdString, LessNoCase> renamed_;  // names in the file that now belong to nothing or to something else
+  std::set<OdString, LessNoCase> renamed_;  // names in the file that no longer refer to the same object
   std::vector<OdString> classes_;
   std::vector<DxfItem> header_;
   std::string_view classRecords_;
-  std::vector<std::pair<std::string_view, std::string_view>> otherSections_;  // names and contents
-  uint64_t root_ = 0;                                                         // the dictionary that contains all others
-  uint64_t holder_ = 0;  // while reading: the entity that vertices or attributes belong to
+  std::vector<std::pair<std::string_view, std::string_view>> otherSections_;  // name and text
+  uint64_t root_ = 0;                                                         // the named object dictionary
+  uint64_t holder_ = 0;  // while reading: owner of the following vertices or attributes
 };

@@ -6,7 +6,7 @@
 #include "database/drawing_state.h"
 #include "database/files/setting_text.h"
 
-constexpr size_t worthwhile = 5000;  // records for a thread
+constexpr size_t worthwhile = 5000;  // minimum number of records per thread
 
 void UnchangedRecords::findStates(size_t count) {
   states_.resize(count);
@@ -16,8 +16,8 @@ void UnchangedRecords::findStates(size_t count) {
   firstStates_ = states_;
 }
 
-// Representations of an annotative object at its scales repeat some of its values. They are below its extension
-// dictionary, in a dictionary within another one.
+// The entity that a scale representation belongs to, some of whose values it repeats: four owners up, through the
+// dictionaries below the entity's extension dictionary. Null for other objects.
 static const OdDbStub* entityRepeatedIn(const OdDbStub* slot) {
   if (!slot->object->isA()->dxfName().ends_with(L"CONTEXTDATA_CLASS")) return nullptr;
   for (int i = 0; i < 4 && slot; ++i) slot = slot->owner();
@@ -27,11 +27,10 @@ static const OdDbStub* entityRepeatedIn(const OdDbStub* slot) {
 UnchangedRecords::State UnchangedRecords::stateOf(uint32_t object) const {
   const OdDbStub* slot = drawing_.state().slots.find(handleOf(object));
   const bool isObject = slot && slot->object;
-  // Reading itself takes some objects apart, such as settings.
+  // The reader doesn't create objects for some records, such as settings.
   const OdDbStub* repeated = isObject ? entityRepeatedIn(slot) : nullptr;
-  const bool isSame =
-      !isObject || (slot->is(OdDbStub::kAsInFile) && (!repeated || repeated->is(OdDbStub::kAsInFile)));
-  const OdDbStub* erased = slot;  // itself, or what contains it
+  const bool isSame = !isObject || (slot->is(OdDbStub::kAsInFile) && (!repeated || repeated->is(OdDbStub::kAsInFile)));
+  const OdDbStub* erased = slot;  // the object itself or one of its owners
   while (erased && !erased->is(OdDbStub::kErased | OdDbStub::kUnappended)) erased = erased->owner();
   if (erased && !erased->is(OdDbStub::kAsInFile)) return kGone;
   return isSame && !recordOf(object).empty() ? kSame : isObject ? kWritten : kGone;
@@ -58,7 +57,7 @@ std::map<OdString, uint64_t> UnchangedRecords::entriesOf(uint64_t dictionary, co
 
 void UnchangedRecords::findSettings(uint64_t namedObjects, const DxfText& text) {
   const auto lists = entriesOf(namedObjects, text);
-  const auto at = std::ranges::find_if(  // old files have all names in capitals
+  const auto at = std::ranges::find_if(  // old files have capitalised names
       lists, [](const auto& list) { return equalNoCase(list.first, settingDictionaryName); });
   if (at == lists.end()) return;
   settingDictionary_ = *at;
@@ -96,7 +95,7 @@ std::vector<uint64_t> UnchangedRecords::othersThanIn(std::span<const BufferedObj
 void UnchangedRecords::leaveOutDerived(std::vector<BufferedObject>& objects) {
   const auto isDerived = [&](const BufferedObject& object) {
     const bool isEdge = object.type == "BLOCK" || object.type == "ENDBLK" || object.type == "SEQEND";
-    const uint64_t handle = isEdge ? object.owner : object.handle;  // edges belong to no object of the drawing
+    const uint64_t handle = isEdge ? object.owner : object.handle;  // these aren't objects of the drawing
     const OdDbStub* slot = isInFile(handle) ? nullptr : drawing_.state().slots.find(handle);
     return slot && slot->object && slot->is(OdDbStub::kAsInFile);
   };
@@ -190,7 +189,7 @@ bool UnchangedRecords::settle(std::span<const BufferedObject> objects,
   for (uint32_t i = 0; i < states_.size(); ++i)
     if (states_[i] == kWritten) states_[i] = left(i);
   const auto canStay = [&](uint32_t i) {
-    const uint64_t owner = known[i] ? 0 : ownerOf(i);  // nothing else would lead to the object
+    const uint64_t owner = known[i] ? 0 : ownerOf(i);  // an object that isn't listed is only reachable from its owner
     return isWhole(i) && (!isInFile(owner) || has(owner)) && areColumnsWhole(handleOf(i));
   };
   for (bool isSettled = false; !isSettled;) {

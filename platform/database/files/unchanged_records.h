@@ -1,5 +1,6 @@
-// What hasn't changed since a drawing was read goes back into files of the same kind and version as it was, with all
-// that this program doesn't know. Derived classes find the records in a file.
+// Copies the records of unchanged objects from the file that a drawing was read from, when it is saved in the same
+// format and version. So they keep all data, including data that this program doesn't support. Derived classes locate
+// the records in the file.
 #pragma once
 #include <functional>
 #include <map>
@@ -14,45 +15,46 @@ class UnchangedRecords {
   virtual ~UnchangedRecords() = default;
 
   bool isInFile(uint64_t handle) const { return find(handle) != none; }
-  bool has(uint64_t handle) const;  // whether its record goes back as it was
+  bool has(uint64_t handle) const;  // whether the object's record is copied
   virtual std::string_view record(uint64_t handle) const { return recordOf(find(handle)); }
-  std::vector<uint64_t> othersThanIn(
-      std::span<const BufferedObject> objects) const;  // that go back without being objects of the drawing
-  // Handles that a drawing doesn't keep: those of the entities at the beginning and end of a block, and behind
-  // vertices and attributes; VX: records of viewports, and for 0 their table. 0 if there is none.
+  // Handles of copied records that aren't among these objects.
+  std::vector<uint64_t> othersThanIn(std::span<const BufferedObject> objects) const;
+  // Handles of records that aren't objects of the drawing: BLOCK and ENDBLK of a block, SEQEND after vertices and
+  // attributes, VX for a viewport, or for their table if `owner` is 0. Returns 0 if there is none.
   uint64_t edgeOf(uint64_t owner, std::string_view type) const;
-  // Settings that the file has as objects, by name. Reading takes them over and erases them.
+  // Settings that the file stores as objects, by name. The reader turns them into variables.
   struct Setting {
     uint64_t handle = 0;
     OdString value;
   };
   const std::map<OdString, Setting>& settings() const { return settings_; }
   const std::pair<OdString, uint64_t>& settingDictionary() const { return settingDictionary_; }
-  void change(uint64_t handle);  // the object can't go back as it was
-  // Texts of the file that are further columns of this one. Reading joins them, so the drawing doesn't have them. Empty
-  // if some can't go back: then the text has to be written anew.
+  void change(uint64_t handle);  // the record must be written anew
+  // Texts in the file that are the further columns of this text. The reader joins them, so they aren't objects of the
+  // drawing. Empty if some of them can't be copied: the text is then written anew.
   std::vector<uint64_t> columnsOf(uint64_t text) const;
 
-  // Only the beginning of most entities is listed (FileWriter::writeHead), as their records go back. If some can't
-  // after all, because others have changed, startOver() returns true. Then all is listed anew, and these completely.
+  // For entities whose record is copied, the writer only lists the beginning (FileWriter::writeHead). If some of these
+  // records turn out to depend on changed objects, startOver() returns true: the writer then lists all objects again,
+  // and those for which needsFields() is true completely.
   bool needsFields(uint64_t handle) const { return needFields_.contains(handle); }
   virtual bool startOver(std::span<const BufferedObject> objects);
 
-  // Leaves out objects that the program has derived from the file, such as missing standard styles, unless others that
-  // have changed since refer to them.
+  // Removes objects that the program has added after reading, such as missing standard styles, unless changed objects
+  // refer to them.
   void leaveOutDerived(std::vector<BufferedObject>& objects);
 
  protected:
   explicit UnchangedRecords(const OdDbDatabase& drawing) : drawing_(drawing) {}
   static constexpr uint32_t none = UINT32_MAX;
 
-  // The objects of the file, by number.
-  virtual uint32_t find(uint64_t handle) const = 0;  // or `none`
+  // Objects of the file are numbered from 0.
+  virtual uint32_t find(uint64_t handle) const = 0;  // `none` if the file lacks it
   virtual uint64_t handleOf(uint32_t object) const = 0;
   virtual uint64_t ownerOf(uint32_t object) const = 0;
   virtual std::string_view recordOf(uint32_t object) const = 0;  // empty if it is damaged
-  virtual bool isWhole(uint32_t object) const = 0;               // whether all that it refers to is still there
-  // Passes on the groups of an object, unless they can't be read.
+  virtual bool isWhole(uint32_t object) const = 0;               // whether all objects that it refers to still exist
+  // Calls `take` with the groups of an object, if they can be read.
   virtual void readGroups(uint32_t object, const std::function<void(std::span<const DxfItem>)>& take) const = 0;
   virtual bool refersByName() const { return false; }  // to layers, styles and blocks
 
@@ -63,23 +65,23 @@ class UnchangedRecords {
     edges_.emplace(std::pair(owner, type), handle);
   }
   bool isGone(uint64_t handle) const;
-  // Finds out which records can't stay, as others have changed. Returns true if some objects are gone that were still
-  // there before. `isHeld`: whether the file can hold an object that is written anew.
+  // Finds records that can't be copied because they depend on changed or erased ones. Returns true if this removes
+  // objects from the file. `isHeld`: whether the file format can store an object that is written anew.
   bool settle(std::span<const BufferedObject> objects, const std::function<bool(const BufferedObject&)>& isHeld);
 
   const OdDbDatabase& drawing_;
-  bool isAnyGone_ = false;  // while settling
+  bool isAnyGone_ = false;  // only valid within settle()
 
  private:
-  enum State : uint8_t { kGone, kWritten, kSame };
+  enum State : uint8_t { kGone, kWritten, kSame };  // erased; written anew; copied
   State stateOf(uint32_t object) const;
   bool areColumnsWhole(uint64_t text) const;
   std::map<OdString, uint64_t> entriesOf(uint64_t dictionary, const DxfText& text) const;
 
-  std::vector<State> states_, firstStates_;  // of the file's objects; firstStates_: before anything is listed
+  std::vector<State> states_, firstStates_;  // by object number; firstStates_: initial values
   std::unordered_set<uint64_t> needFields_;
   std::map<std::pair<uint64_t, std::string_view>, uint64_t> edges_;
-  std::unordered_map<uint64_t, std::vector<uint64_t>> columns_;  // by the first one
+  std::unordered_map<uint64_t, std::vector<uint64_t>> columns_;  // by their first column
   std::unordered_map<uint64_t, uint64_t> firstColumns_;
   std::map<OdString, Setting> settings_;
   std::pair<OdString, uint64_t> settingDictionary_;

@@ -1,12 +1,12 @@
-#include "database/files/object_sum.h"
+#include "database/files/object_hash.h"
 
 #include "database/files/file_filer.h"
 
 namespace {
 
-class GroupSum final : public GroupOutput {
+class GroupHasher final : public GroupOutput {
  public:
-  size_t sum() const { return std::hash<std::string>()(all_); }
+  size_t hash() const { return std::hash<std::string>()(all_); }
 
  private:
   void add(int group, const void* value, size_t size) {
@@ -26,8 +26,8 @@ class GroupSum final : public GroupOutput {
 
 }  // namespace
 
-size_t sumOf(const OdDbObject& object) {
-  GroupSum groups;
+size_t hashOf(const OdDbObject& object) {
+  GroupHasher groups;
   FileWriter(*object.database(), groups, {OdDb::k2018, FileFormat::kNative, {}}).writeObject(object);
-  return groups.sum();
+  return groups.hash();
 }
