@@ -3,6 +3,7 @@
 
 #include "annotation/annotative.h"
 #include "annotation/dimension.h"
+#include "annotation/metric_scales.h"
 #include "annotation/remote_text.h"
 #include "blocks/block_reference.h"
 #include "blocks/transform_or_replace.h"
@@ -299,7 +300,7 @@ void paste() {
     return void(refuse(Text{0, L"\nThe objects cannot be pasted here."}));
   const OdGeMatrix3d toPlace = isSamePosition ? OdGeMatrix3d() : cursor.toPlace();
   // Between the model and a sheet, annotative objects keep their size on paper.
-  const auto scaleHere = from.isFromLayout != isToLayout ? curDatabase()->cannoscale() : nullptr;
+  const auto scaleHere = from.isFromLayout != isToLayout ? scaleOfNewObjects(*curDatabase()) : nullptr;
   const double fullSize = fullSizeFactor(*curDatabase());
   {
     UnchangedObjects unchanged;

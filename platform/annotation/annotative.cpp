@@ -395,8 +395,8 @@ OdResult OdDbAnnotativeObjectPE::setAnnotative(OdDbObject* object, bool on) {
     removeAllScales(*entity);
     return eOk;
   }
-  const OdDbObjectId scale = currentScale(object->database());
-  const OdResult result = scale ? addScale(*entity, scale) : eNoDatabase;
+  const auto scale = object->database() ? scaleOfNewObjects(*object->database()) : nullptr;
+  const OdResult result = scale ? addScale(*entity, scale->uniqueIdentifier()) : eNoDatabase;
   if (result) return result;
   followTextStyle(*entity);
   if (auto* settings = dynamic_cast<DimensionSettings*>(entity))
@@ -557,7 +557,9 @@ static double modelPerPaper(const OdDbAnnotationScale* scale) {
   double factor = 1;
   return scale && scale->getScale(factor) == eOk && factor > 0 ? 1 / factor : 1;
 }
-double modelPerPaper(const OdDbDatabase& drawing) { return modelPerPaper(drawing.cannoscale().get()); }
+double modelPerPaper(OdDbDatabase& drawing) {
+  return modelPerPaper(scaleOfNewObjects(drawing).get());
+}
 double modelPerPaper(const OdDbObject& object) {
   return modelPerPaper(getObjectCurrentAnnotataiveScale(&object).get());
 }

@@ -58,9 +58,9 @@ OdString nameOfScale(const OdDbDatabase* database, double factor);
 OdString nameOfListedScale(const OdDbDatabase* database, double factor);  // empty if the drawing has no such scale
 // The drawing's scale with this factor, which is added to the list if it's missing.
 OdDbAnnotationScale listedScale(OdDbDatabase& database, double factor);
-// Drawing units per paper unit, at the current scale or at the one that an object is drawn at. 1 for
+// Drawing units per paper unit, for something new at the current scale, or at the scale that an object is drawn at. 1 for
 // objects that aren't annotative.
-double modelPerPaper(const OdDbDatabase& drawing);
+double modelPerPaper(OdDbDatabase& drawing);
 double modelPerPaper(const OdDbObject& object);
 // Chooses a dimension style, or its variant for this type of object, without overrides. The object becomes annotative
 // if the style is. Returns eNotApplicable for objects other than dimensions, leaders and tolerances.

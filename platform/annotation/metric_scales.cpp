@@ -41,6 +41,11 @@ void adaptMetricScales(OdDbDatabase& drawing) {
     adaptScales(drawing, 1);
 }
 
+std::unique_ptr<OdDbAnnotationScale> scaleOfNewObjects(OdDbDatabase& drawing) {
+  adaptMetricScales(drawing);
+  return drawing.cannoscale();
+}
+
 std::unique_ptr<OdDbAnnotationScale> chosenScale(OdDbDatabase& drawing, const OdString& name) {
   if (!getAnnotataiveScale(&drawing, name)) return nullptr;
   adaptMetricScales(drawing);

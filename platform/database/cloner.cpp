@@ -278,6 +278,8 @@ OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdDbScale& source, OdSt
   OdDbScale here(source);
   convertToOwnUnit(here);
   const auto isSame = [](double one, double other) { return std::abs(one - other) <= 1e-6 * other; };
+  const bool changesUnit = !isSame(here.factor(), source.factor());
+  if (changesUnit && purpose_ != Purpose::kForReference) adaptMetricScales(to_);
   for (bool isFree = purpose_ != Purpose::kForReference;; isFree = true, name += suffixOfReferenceScales) {
     const auto [begin, end] = scales_.byName.equal_range(name);
     for (auto at = begin; at != end; ++at) {

@@ -56,6 +56,7 @@ OdString nameInBlock(const OdDbObject& part);
 void followReferences(const OdDbDatabase& drawing);
 // Makes objects in model space show their representation for the scale.
 void showModelSpaceAt(OdDbDatabase& drawing, OdDbObjectId scale);
+void adaptMetricScales(OdDbDatabase& drawing);  // see annotation/metric_scales.h
 
 // ---- solids ----
 

@@ -30,7 +30,7 @@ constexpr wchar_t lastDimensionsKey[] = L"KeyLastDimNameDoc";
 
 // Applies the style, or its variant for this type of object.
 void applyStyle(OdDbEntity& object, OdDbObjectId parent, const OdDbDimension* overrides = nullptr) {
-  const OdDbDatabase* database = curDatabase();
+  OdDbDatabase* database = curDatabase();
   auto* styled = dynamic_cast<DimensionStyleUser*>(&object);
   if (!database || !styled) return;
   const OdDbObjectId style = database->getDimstyleChildId(object.isA(), parent);

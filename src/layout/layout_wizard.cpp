@@ -1,6 +1,7 @@
 #include "layout/layout_wizard.h"
 
 #include "annotation/annotative.h"
+#include "annotation/metric_scales.h"
 #include "app/command.h"
 #include "block/drawing_as_block.h"
 #include "core/path.h"
@@ -255,6 +256,7 @@ void CKvLayoutWizData::createViewport(const OdGePoint3d& low, const OdGePoint3d&
     viewport->setAnnotationScale(&ofTexts);
   } else {
     viewport->setStandardScale(OdDb::kScaleToFit);
+    adaptMetricScales(*curDatabase());
     viewport->setAnnotationScale(modelScale(*curDatabase()).get());
   }
   viewport->setOn();

@@ -402,7 +402,7 @@ HostStatus CKvMLeaderCmd::finishContent() {
 }
 
 int CKvMLeaderCmd::execute() {
-  const OdDbDatabase* database = curDatabase();
+  OdDbDatabase* database = curDatabase();
   auto style = open<OdDbMLeaderStyle>(database ? database->mleaderstyle() : OdDbObjectId());
   if (!style) return refuse(Text{0, L"\nThe current multileader style is damaged. Choose another one."});
   shown_.setDatabaseDefaults();

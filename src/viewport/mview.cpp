@@ -2,6 +2,7 @@
 #include "editor/refusal.h"
 #include "viewport/maximized.h"
 
+#include "annotation/metric_scales.h"
 #include "app/current_layer.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -147,6 +148,7 @@ HostStatus CKvMviewCmd::create(const LayoutArea& area, OdDbObjectId outline, con
       CKvUtility(shown).createViewport(area.center, area.width, area.height, view ? view : tile.get());
   auto viewport = open<OdDbViewport>(id, OdDb::kForWrite);
   if (!viewport) return RTERROR;
+  adaptMetricScales(*curDatabase());
   viewport->setAnnotationScale(modelScale(*curDatabase()).get());
   if (!outline) return RTNORM;
   viewport->setNonRectClipEntityId(outline);
