@@ -66,11 +66,12 @@ OdResult OdDbMLeader::setLook(const MLeaderLook& look) {
 
 void OdDbMLeader::takeLook(const MLeaderLook& look) {
   if (look.textColor != look_.textColor) text_.setColor(look.textColor);
-  const int alignment = std::exchange(look_, look).alignment;
-  look_.alignment = alignment;
+  const MLeaderLook before = std::exchange(look_, look);
+  look_.alignment = before.alignment;
   levelText();
   fitText();
   alignText(look.alignment);
+  if (look.attachmentDirection == before.attachmentDirection) hangContent();
   attachLeaders();
 }
 
@@ -357,8 +358,12 @@ void OdDbMLeader::attachContent() {
   if (!(style && style->textAlignAlwaysLeft()) && look_.alignment != MLeaderLook::kCenter && std::abs(along) > 0.5) {
     alignText(along > 0 ? MLeaderLook::kLeft : MLeaderLook::kRight);
   }
-  moveContent(leader.landing + leader.direction * reach() - contentEnd(leader));
+  hangContent();
   turnText();
+}
+
+void OdDbMLeader::hangContent() {
+  if (!leaders_.empty()) moveContent(leaders_[0].landing + leaders_[0].direction * reach() - contentEnd(leaders_[0]));
 }
 
 // ---- Generated graphics ----
@@ -610,7 +615,7 @@ OdResult OdDbMLeader::subTransformBy(const OdGeMatrix3d& matrix) {
   planeY_ = newNormal.crossProduct(newX);
   fitText();
   if (image.reversed) {
-    if (!leaders_.empty()) moveContent(leaders_[0].landing + leaders_[0].direction * reach() - contentEnd(leaders_[0]));
+    hangContent();
     attachLeaders();
   }
   turnText();  // it may need to be turned upright again
@@ -619,13 +624,10 @@ OdResult OdDbMLeader::subTransformBy(const OdGeMatrix3d& matrix) {
 
 void OdDbMLeader::resizeAnnotation(double factor) {
   assertWriteEnabled();
-  const int alignment = look_.alignment;
-  // Makes the text grow away from the leader.
-  if (leaders_.size() == 1 && look_.attachmentDirection == 0) alignText(sideOf(leaders_[0]));
   look_.scale = look_.factor() * factor;
   text_.setWidth(text_.width() * factor);
   fitText();
-  alignText(alignment);
+  hangContent();
   attachLeaders();
 }
 
@@ -634,16 +636,14 @@ void OdDbMLeader::matchProperties(const OdDbEntity& source, uint32_t flags) {
   const auto* other = castTo<OdDbMLeader>(&source);
   if (!other || !(flags & OdDbMatchProperties::kMLeader) || other->style_.database() != style_.database()) return;
   assertWriteEnabled();
-  const MLeaderLook before = look_;
   style_ = other->style_;
-  look_ = other->look_;
   own_ = other->own_;
+  MLeaderLook look = other->look_;
   // Keeps its own content.
-  look_.content = before.content;
-  look_.block = before.block;
-  look_.alignment = before.alignment;
-  fitText();
-  attachLeaders();
+  look.content = look_.content;
+  look.block = look_.block;
+  look.alignment = look_.alignment;
+  takeLook(look);
 }
 
 void OdDbMLeader::describe(Facts& facts) const {

@@ -110,6 +110,7 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   void turnText();
   void levelText();  // makes the text horizontal unless it is aligned with the leader
   void moveContent(const OdGeVector3d& offset);
+  void hangContent();  // on the first landing, which stays in place
   void alignText(int alignment);  // keeps the position of its box
   int sideOf(const Leader& leader) const;
   void takeLook(const MLeaderLook& look);
