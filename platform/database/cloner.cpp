@@ -334,14 +334,16 @@ Cloner::Job Cloner::describe(const OdDbObject& source, OdDbObjectId owner) const
   Job job{source.objectId(), {}, owner, Home::kOther, false, false, {}};
   // If the new owner isn't created yet, it will have the class of the source's owner.
   const OdRxClass* home = owner.objectClass() ? owner.objectClass() : source.ownerId().objectClass();
+  const bool isInDictionary = home && home->isDerivedFrom(OdDbDictionary::desc());
+  // An extension dictionary belongs to a block or table but isn't part of its contents.
+  if (source.isKindOf(OdDbDictionary::desc()) && !isInDictionary) return job;
   if (home == OdDbBlockTableRecord::desc()) {
-    // An extension dictionary belongs to the block but isn't one of its entities.
-    if (!source.isKindOf(OdDbDictionary::desc())) job.home = Home::kBlock;
+    job.home = Home::kBlock;
   } else if (home && home->isDerivedFrom(OdDbSymbolTable::desc())) {
     job.home = Home::kTable;
     if (const auto* record = castTo<OdDbSymbolTableRecord>(&source)) job.name = nameInTable(*record);
     if (job.name.starts_with(L'*') && !letterOfUnnamed(&source).empty()) job.name = letterOfUnnamed(&source);
-  } else if (home && home->isDerivedFrom(OdDbDictionary::desc())) {
+  } else if (isInDictionary) {
     job.name = nameInDictionary(source);
     if (!job.name.empty()) job.home = Home::kDictionary;  // damaged files may contain objects that no entry refers to
   }

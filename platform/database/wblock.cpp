@@ -109,15 +109,12 @@ class Excerpt {
   void addEntities(const OdDbObjectIdArray& ids, OdDbObjectId block) { take(cloner_.clone(ids, block)); }
   // With the constraints between the entities and what else belongs to the space.
   void addSpace(OdDbObjectId from, OdDbObjectId block) {
-    const OdDbObjectId extension = open<OdDbBlockTableRecord>(from)->extensionDictionary();
     mapping_.assign({from, block, true, false, false});
-    OdDbObjectIdArray all = entitiesInDrawOrder(from);
-    if (extension) all.append(extension);
-    addEntities(all, block);
-    if (const OdDbObjectId copy = mapping_.find(extension))
-      open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->setExtensionDictionary(copy);
+    addWithExtension(entitiesInDrawOrder(from), from, block);
     addLayoutOf(from, block);
   }
+  // What belongs to a table as a whole, such as layer states and layer filters.
+  void addExtensionOf(OdDbObjectId table) { addWithExtension({}, table, cloner_.counterpart(table)); }
   void addEntities(OdDbObjectId from, OdDbObjectId block) {
     addEntities(entitiesInDrawOrder(from), block);
     addLayoutOf(from, block);
@@ -169,6 +166,13 @@ class Excerpt {
   void take(OdResult result) {
     if (!failure_) failure_ = result;
   }
+  void addWithExtension(OdDbObjectIdArray contents, OdDbObjectId from, OdDbObjectId to) {
+    const OdDbObjectId extension = open<OdDbObject>(from)->extensionDictionary();
+    if (extension) contents.append(extension);
+    addEntities(contents, to);
+    if (const OdDbObjectId copy = mapping_.find(extension))
+      open<OdDbObject>(to, OdDb::kForWrite)->setExtensionDictionary(copy);
+  }
   void addLayout(const OdDbLayout& source, const OdString& name, OdDbObjectId block) {
     auto layout = copyOfLayout(source);
     layout->setTabOrder(source.getTabOrder());
@@ -200,6 +204,7 @@ std::unique_ptr<OdDbDatabase> OdDbDatabase::wblock() const {
     excerpt.addSpace(block, excerpt.addBlock(formatText(L"*Paper_Space%d", number++).c_str()));
   }
   for (OdDbObjectId table : {getUCSTableId(), getViewTableId(), getViewportTableId()}) excerpt.addContents(table);
+  excerpt.addExtensionOf(getLayerTableId());
   excerpt.addContents(getNamedObjectsDictionaryId());
   // Also adds entries to dictionaries that exist already.
   for (auto& [name, id] : getNamedObjectsDictionary()->entries()) {
