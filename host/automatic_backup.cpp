@@ -1,6 +1,4 @@
 #include "automatic_backup.h"
-#include "between_commands.h"
-#include "core/find_files.h"
 
 #include <fcntl.h>
 #include <signal.h>
@@ -13,6 +11,7 @@
 
 #include <condition_variable>
 
+#include "between_commands.h"
 #include "core/cancellation.h"
 #include "core/child_process.h"
 #include "core/displayed_path.h"

@@ -17,7 +17,7 @@
 
 static std::function<int()> atEnd;
 
-// Ends the command as if the user had gone.
+// Ends the command as if the user had closed the program.
 static void endCommands(std::function<int()> work) {
   constexpr unsigned mostSeconds = 20;
   prctl(PR_SET_PDEATHSIG, SIGKILL);

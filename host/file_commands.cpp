@@ -172,12 +172,12 @@ static std::set<OdString> chosenPaths;  // of drawings that the user has saved u
 
 // Whether the file was put into a temporary folder by a mail or archive program and will be deleted. Scripts may use
 // such folders on purpose.
-static bool isPassing(const OdString& path) {
+static bool willBeDeleted(const OdString& path) {
   return isByHand() && !chosenPaths.contains(path) && isTemporary(placeOf(path));
 }
 static bool needsFileName(const KvApDocument* document) {
   const OdString path = document->fileName();
-  return path.empty() || isRecoveryFile(path) || isPassing(path);
+  return path.empty() || isRecoveryFile(path) || willBeDeleted(path);
 }
 
 // What an older version stores in a simpler form. Not repeated each time the drawing is saved.
@@ -274,7 +274,7 @@ static bool chooseNameAndSave(KvApDocument* document, const OdString& proposal) 
 // as a name.
 static bool askNameAndSave(KvApDocument* document, bool takesName = true) {
   OdString proposal = knownFile(*document->database()).stamp.path;
-  const bool mustMove = !proposal.empty() && isPassing(proposal);
+  const bool mustMove = !proposal.empty() && willBeDeleted(proposal);
   if (mustMove)
     kvutPrintf(Text{0, L"\n%s is in a temporary folder. Choose another folder to save it."}, displayedPath(proposal));
   if (usesDialog() || (!takesName && isByHand() && shortVariable(L"FILEDIA")))
@@ -313,8 +313,7 @@ static bool saveAgain(KvApDocument* document) {
 
 OdString saveDuringCommand() {
   KvApDocument* document = current();
-  if (needsFileName(document))
-    return Text{0, L"Finish the command first, then choose where to save the drawing."};
+  if (needsFileName(document)) return Text{0, L"Finish the command first, then choose where to save the drawing."};
   const SavePlan plan = planForOwnFile(document);
   if (!plan.warning.empty()) return {};
   SaveResult result;
@@ -386,7 +385,7 @@ static void quit() {
 }
 
 void addFileCommands() {
-  isInTemporaryFolder = [] { return isPassing(current()->fileName()); };
+  isInTemporaryFolder = [] { return willBeDeleted(current()->fileName()); };
   addHostCommand(L"NEW", newCommand, kNotInsideOthers);
   addHostCommand(L"OPEN", openCommand, kNotInsideOthers);
   addHostCommand(

@@ -9,7 +9,7 @@
 #include "database/objects_of_class.h"
 #include "entities/viewport.h"
 
-// Returns the scales that something is drawn or shown at.
+// The scales of annotative objects and viewports.
 static std::set<OdDbObjectId> usedScales(const OdDbDatabase& drawing) {
   std::set<OdDbObjectId> used;
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbAnnotScaleObjectContextData::desc()))
@@ -25,7 +25,7 @@ void adaptScales(OdDbDatabase& drawing, double fullSizeBefore) {
   std::vector<OdDbAnnotationScale> changed = getDatabaseScaleList(&drawing);
   std::erase_if(changed, [&](OdDbAnnotationScale& scale) { return !scale.changeFullSize(fullSizeBefore, fullSize); });
   if (changed.empty()) return;
-  // If something is drawn at one of these scales, its size shows what they mean, so they stay.
+  // The size of objects that already use one of these scales shows that they are meant as they are.
   const std::set<OdDbObjectId> used = usedScales(drawing);
   if (std::ranges::any_of(changed, [&](const auto& scale) { return used.contains(scale.uniqueIdentifier()); })) return;
   for (const OdDbAnnotationScale& scale : changed) {

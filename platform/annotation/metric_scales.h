@@ -6,12 +6,14 @@
 
 class OdDbDatabase;
 
-// The scale that the user has chosen by name, right on paper; null if there is none. In a metric drawing this may
-// change the scales that nothing uses yet.
+// The scale with this name, or null. To be called when the user chooses a scale: in metric drawings, first corrects the
+// scale list with adaptMetricScales().
 std::unique_ptr<OdDbAnnotationScale> chosenScale(OdDbDatabase& drawing, const OdString& name);
 std::unique_ptr<OdDbAnnotationScale> scaleOfNewObjects(OdDbDatabase& drawing);  // the current one, in the same way
 
-// Makes 1:100 mean 1:100 on paper, for scales that were right with `fullSizeBefore` layout units per drawing unit.
+// Makes 1:100 mean 1:100 on paper, for scales that were right with `fullSizeBefore` layout units per drawing unit. Does
+// nothing if one of these scales is already used.
 void adaptScales(OdDbDatabase& drawing, double fullSizeBefore);
-// The same for metric drawings from files. Those in inches stay as they are, as many were in fact drawn in millimetres.
+// The same for metric drawings from other programs. Leaves out drawings in inches, as many were in fact drawn in
+// millimetres.
 void adaptMetricScales(OdDbDatabase& drawing);

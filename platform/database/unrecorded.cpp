@@ -12,12 +12,12 @@ Unrecorded::~Unrecorded() {
   if (drawing_) drawing_->disableUndoRecording(false);
 }
 
-// The log entries of a TemporaryChange change. It is recorded like any other, so that undo restores the right state if
-// the command also changes the same objects; when it is reverted, its entries are dropped unless others follow.
+// The log entries of a TemporaryChange. It is recorded like any other change, so that undo restores the right state if
+// the command also changes the same objects. Reverting it drops the entries, unless others have followed.
 struct Recorded {
   uint64_t from, to;  // places in the log
 };
-static std::map<const TemporaryChange*, Recorded> asking;
+static std::map<const TemporaryChange*, Recorded> temporaryChanges;
 
 TemporaryChange::TemporaryChange(OdDbDatabase* drawing, std::function<void(bool isOn)> change)
     : drawing_(drawing), change_(std::move(change)) {
@@ -25,11 +25,11 @@ TemporaryChange::TemporaryChange(OdDbDatabase* drawing, std::function<void(bool 
 }
 TemporaryChange::~TemporaryChange() {
   turn(false);
-  asking.erase(this);
+  temporaryChanges.erase(this);
 }
 void TemporaryChange::turn(bool isOn) const {
   ChangeLog& log = drawing_->state().log;
-  Recorded& recorded = asking[this];
+  Recorded& recorded = temporaryChanges[this];
   if (isOn) {
     recorded.from = log.place();
     change_(true);
@@ -42,10 +42,10 @@ void TemporaryChange::turn(bool isOn) const {
 }
 
 WithoutTemporaryChanges::WithoutTemporaryChanges() {
-  for (const auto& [one, recorded] : asking) one->turn(false);
+  for (const auto& [one, recorded] : temporaryChanges) one->turn(false);
 }
 WithoutTemporaryChanges::~WithoutTemporaryChanges() {
-  for (const auto& [one, recorded] : asking) one->turn(true);
+  for (const auto& [one, recorded] : temporaryChanges) one->turn(true);
 }
 
 FollowsFromFile::FollowsFromFile(OdDbDatabase& drawing) : drawing_(drawing) {

@@ -11,8 +11,6 @@ constexpr std::pair<const wchar_t*, int> names[] = {
     {L"2000", OdDb::k2000}, {L"2004", OdDb::k2004}, {L"2007", OdDb::k2007},
     {L"2010", OdDb::k2010}, {L"2013", OdDb::k2013}, {L"2018", OdDb::k2018}};
 
-bool isDxf(const OdString& path) { return equalNoCase(fileExtension(path), L".dxf"); }
-
 }  // namespace
 
 OdString nameOfVersion(int version) {
@@ -28,7 +26,8 @@ OdDb::DwgVersion versionNamed(std::wstring_view name) {
 SaveFormat usualFormat(const OdDbDatabase& drawing, const OdString& path) {
   const auto version = OdDb::DwgVersion(drawing.originalFileVersion());
   // R14 knows only one layout, so older drawings become version 2000.
-  return {isDxf(path), isDxf(path) || version >= OdDb::kR14 ? version : OdDb::k2000};
+  const bool isDxf = hasDxfExtension(path);
+  return {isDxf, isDxf || version >= OdDb::kR14 ? version : OdDb::k2000};
 }
 
 int fillDwgSaveFormatFilters(CNavFilterArray& filters) {

@@ -108,7 +108,7 @@ void changeLayoutUnit(OdDbLayout& layout, OdDb::UnitsValue unit) {
 }
 
 // Changes the paper unit of a drawing whose paper sizes are all still defaults.
-static void countPaperIn(OdDbDatabase& drawing, OdDb::UnitsValue unit) {
+static void changePaperUnit(OdDbDatabase& drawing, OdDb::UnitsValue unit) {
   const bool metric = unit == OdDb::kUnitsMillimeters;
   if (drawing.measurement() == metric) return;
   drawing.setMeasurement(metric);
@@ -136,7 +136,7 @@ static bool isPaperUntouched(const OdDbDatabase& drawing) {
     if (!castTo<OdDbViewport>(entity.get()) && (isNote || entity->ownerId() != drawing.getModelSpaceId())) return false;
   }
   OdDbDatabase fresh;
-  countPaperIn(fresh, drawing.measurement() ? OdDb::kUnitsMillimeters : OdDb::kUnitsInches);
+  changePaperUnit(fresh, drawing.measurement() ? OdDb::kUnitsMillimeters : OdDb::kUnitsInches);
   const auto isSame = [](const OdDbObjectId& one, const OdDbObjectId& other) {
     return isSameByItself(*open<OdDbObject>(one), *open<OdDbObject>(other));
   };
@@ -157,7 +157,7 @@ void changeScalesToUnit(OdDbDatabase& drawing, OdDb::UnitsValue before) {
   if (unit && unit != before && isPaperUntouched(drawing)) {
     for (const OdDbAnnotationScale& scale : scalesInUnit(drawing, before, layoutUnit(drawing)))
       OdDbObjectContextCollection(&drawing).removeContext(scale.getName());
-    countPaperIn(drawing, paperFor(unit));
+    changePaperUnit(drawing, paperFor(unit));
   }
   adaptScales(drawing, fullSizeBefore);
   addScales(drawing, scalesInUnit(drawing, unit, layoutUnit(drawing)));

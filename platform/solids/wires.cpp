@@ -6,10 +6,10 @@
 
 namespace {
 
-enum Kind { kLine = 1, kCircle, kArc };  // as the files number them
+enum Kind { kLine = 1, kCircle, kArc };  // numbers in .dwg files
 
-// Circles are given by three points at equal distances, arcs by their ends and middle. No file has shown how others are
-// stored, so they become short lines.
+// Circles are stored as three evenly spaced points, arcs as start, middle and end. The encoding of other curves is
+// unknown, so they are approximated by lines.
 class WireWriter {
  public:
   WireWriter(OdDbDxfFiler& filer, double deviation) : filer_(filer), deviation_(deviation) {}

@@ -15,10 +15,10 @@
 #include "windows/dialog_script.h"
 #include "windows/message_box.h"
 
-static constexpr size_t mostShown = 20;  // in one question: nobody agrees to what he hasn't seen
+static constexpr size_t mostShown = 20;  // files per question, so that the user sees all of them
 
 static OdString listOf(const std::vector<NamedFile>& files) {
-  std::set<OdString> places;  // where they really lie
+  std::set<OdString> places;  // with symbolic links resolved
   for (const NamedFile& one : files) places.insert(L"\n" + inOneLine(displayedSource(one.file)));
   OdString list;
   for (const OdString& place : places) list += place;
@@ -45,7 +45,8 @@ bool askToRead(const std::vector<NamedFile>& wanted) {
   std::vector<NamedFile> files = unread(wanted);
   if (files.empty()) return true;
   if (!isInteractive()) {
-    constexpr Text refused{0, L"Not read because drawings in %s have no permission to read them (use --project FOLDER to allow it):"};
+    constexpr Text refused{
+        0, L"Not read because drawings in %s have no permission to read them (use --project FOLDER to allow it):"};
     reportFailure(formatText(refused, foldersOf(files)) + listOf(files));
     return false;
   }
@@ -67,8 +68,8 @@ bool askToWrite(const std::vector<NamedFile>& wanted) {
   std::erase_if(files, mayWrite);
   if (files.empty()) return true;
   if (!isInteractive()) {
-    constexpr Text refused{0,
-                           L"Not written because drawings in %s have no permission to change them (use --project FOLDER to allow it):"};
+    constexpr Text refused{
+        0, L"Not written because drawings in %s have no permission to change them (use --project FOLDER to allow it):"};
     reportFailure(formatText(refused, foldersOf(files)) + listOf(files));
     return false;
   }

@@ -5,6 +5,7 @@
 #include "core/profile.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "database/files/drawing_files.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/output.h"
@@ -64,7 +65,7 @@ HostStatus CKvSubWblockCmd::askOutputFile() {
     break;
   }
   if (usesDialog && chooseOutputFile() != RTNORM) return RTCAN;
-  return equalNoCase(fileExtension(path_), L".dxf") ? askDxfOptions(options_) : RTNORM;
+  return hasDxfExtension(path_) ? askDxfOptions(options_) : RTNORM;
 }
 
 HostStatus CKvSubWblockCmd::chooseOutputFile() {

@@ -33,7 +33,7 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   MovedDrawing(made, path).keep();
   updateTextFields(made, FieldMoment(kAnyMoment));  // evaluate fields for the new drawing
   setThumbnailFromView(made);
-  const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
+  const bool isDxf = hasDxfExtension(path);
   int leftOut = 0;
   const OdResult result =
       isDxf ? exportDxf(made, path, options.precision, options.version, options.thumbnail, leftOut, true)

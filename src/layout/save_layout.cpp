@@ -7,6 +7,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/files/drawing_files.h"
 #include "database/layout.h"
 #include "database/styles/layer_record.h"
 #include "editor/command_stack.h"
@@ -82,7 +83,7 @@ HostStatus saveLayout() {
 
   WblockSaveOptions options;
   if (const HostStatus status = askForFile(path, options); status != RTNORM) return status;
-  if (equalNoCase(fileExtension(path), L".dxf")) {
+  if (hasDxfExtension(path)) {
     if (const HostStatus status = askDxfOptions(options); status != RTNORM) return status;
   }
   const auto made = drawingOfBlock(layout->getBlockTableRecordId());

@@ -325,6 +325,8 @@ OdString leftOutOfDrawing(const OdString& path, const OdString& problem) {
       problem);
 }
 
+bool hasDxfExtension(const OdString& path) { return equalNoCase(fileExtension(path), L".dxf"); }
+
 bool isDwgFile(const OdString& path) {
   char start[8] = {};
   if (!fileExists(path)) return false;
@@ -446,7 +448,7 @@ OdDbObjectIdArray newerThanVersion(const OdDbDatabase& drawing, OdDb::DwgVersion
 OdResult saveDrawingFile(OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version, int& leftOut,
                          bool keepBackup) {
   leftOut = 0;
-  if (equalNoCase(fileExtension(path), L".dxf")) {
+  if (hasDxfExtension(path)) {
     return writeDxf(drawing, path, {allDigits, version, false, keepBackup}, leftOut);
   }
   try {

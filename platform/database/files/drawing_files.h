@@ -12,7 +12,8 @@ OdString leftOutOfDrawing(const OdString& path, const OdString& problem);
 
 bool isDrawingFile(const OdString& path);  // in any supported format
 
-// A .dwg file, unlike those that older releases wrote in the format of packed_format.h.
+bool hasDxfExtension(const OdString& path);
+// Checks the contents, since older releases wrote .dwg files in the format of packed_format.h.
 bool isDwgFile(const OdString& path);
 constexpr int versionR13 = 19;
 // OdDb::DwgVersion of a .dwg file, R12 for older ones; 0 for other files.
