@@ -35,7 +35,7 @@ static int levelsIn(OdDbObjectId id, std::unordered_map<OdDbObjectId, int>& know
   return known[id] = levels;
 }
 
-bool isTooDeep(const OdDbIdMapping& came, OdDbObjectId owner) {
+bool refuseDeepNesting(const OdDbIdMapping& came, OdDbObjectId owner) {
   OdDbObjectIdArray blocks{owner};
   for (const OdDbIdPair& pair : came)
     if (pair.isCloned && pair.value.objectClass() == OdDbBlockTableRecord::desc()) blocks.append(pair.value);

@@ -7,4 +7,4 @@ class OdDbIdMapping;
 
 constexpr int mostLevels = 128;
 // Whether the copied objects exceed the limit; reports it to the user.
-bool isTooDeep(const OdDbIdMapping& came, OdDbObjectId owner);
+bool refuseDeepNesting(const OdDbIdMapping& came, OdDbObjectId owner);

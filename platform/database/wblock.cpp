@@ -41,7 +41,7 @@ OdResult OdDbDatabase::wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObje
   OdResult result = cloner.clone(ids, owner);
   // A block here that replaces an equivalent one of the source may contain the owner.
   if (!result && isPlainBlock(owner) && usesBlock(owner, nameOfObject(owner))) result = eSelfReference;
-  if (!result && isTooDeep(mapping, owner)) result = eNotApplicable;
+  if (!result && refuseDeepNesting(mapping, owner)) result = eNotApplicable;
   if (!result && isFromElsewhere) followFiles(*this, mapping);
   if (result) {
     transaction.abort();

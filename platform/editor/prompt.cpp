@@ -39,7 +39,7 @@ bool processMessages(EditorSession& session) {
 }
 
 // Checks for Esc between pasted lines, since the keyboard isn't read while there are any.
-bool isPasteCancelled(EditorSession& session) {
+bool cancelPaste(EditorSession& session) {
   if (!session.input.hasPasted() || !isEscTyped()) return false;
   session.input.dropPasted();
   userBreak = 0;
@@ -53,7 +53,7 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
   bool asksUser = false;
   for (;;) {
     if (session.cancelRequested) return cancelled(session, false);
-    if (isPasteCancelled(session)) return cancelled(session, true);
+    if (cancelPaste(session)) return cancelled(session, true);
     InputQueue& queue = asksUser ? session.input : session.currentInput();
     if (auto answer = queue.take(end)) {
       const bool fromUser = &queue == &session.input;

@@ -32,7 +32,7 @@ static OdString foldersOf(const std::vector<NamedFile>& files) {
   return shortList({folders.begin(), folders.end()});
 }
 
-static bool isAgreed(const Text& question, const std::vector<NamedFile>& files, const MessageVerbs& verbs) {
+static bool askForPermission(const Text& question, const std::vector<NamedFile>& files, const MessageVerbs& verbs) {
   const OdString text = formatText(question, foldersOf(files)) + listOf(files);
   return KvUiMessageBox(nullptr, text.c_str(), MB_YESNO | MB_ICONQUESTION, verbs) == IDYES;
 }
@@ -57,7 +57,7 @@ bool askToRead(const std::vector<NamedFile>& wanted) {
                           L"folder and to all files in the same folders as these files or in their subfolders.\n"};
   for (files = unread(all); !files.empty(); files = unread(all)) {
     files.resize(std::min(files.size(), mostShown));
-    if (!isAgreed(question, files, {L"Read", L"Don't read"})) return false;
+    if (!askForPermission(question, files, {L"Read", L"Don't read"})) return false;
     std::ranges::for_each(files, allowReading);
   }
   return true;
@@ -74,7 +74,7 @@ bool askToWrite(const std::vector<NamedFile>& wanted) {
     return false;
   }
   constexpr Text question{0, L"Allow drawings in %s to change these files?\n"};
-  if (!isAgreed(question, files, {L"Write", L"Don't write"})) return false;
+  if (!askForPermission(question, files, {L"Write", L"Don't write"})) return false;
   std::ranges::for_each(files, allow);
   return true;
 }

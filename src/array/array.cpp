@@ -54,7 +54,7 @@ HostStatus CKvNewArrayCmd::askArrayType() {
 }
 
 int CKvNewArrayCmd::execute() {
-  if (isCurrentLayerLocked()) return RTCAN;
+  if (refuseLockedCurrentLayer()) return RTCAN;
   if (!takeDialogRequest()) return runCommandLineArray();
   if (!selectObjects()) return RTCAN;
   run_.arrayType = shortVariable(L"ARRAYTYPE");

@@ -33,7 +33,7 @@ bool ArrayOfOneType::selectObjects(OdDbObjectIdArray& sources) {
 
 int ArrayOfOneType::makeArray(Loop* loop) {
   OdDbObjectIdArray sources;
-  if (isCurrentLayerLocked() || !selectObjects(sources)) return 0;
+  if (refuseLockedCurrentLayer() || !selectObjects(sources)) return 0;
   ArrayRun run;
   run.associative = shortVariable(L"ARRAYASSOCIATIVITY") != 0;
   finishArray(loop(run, sources), run, sources, false);

@@ -90,7 +90,7 @@ void setEntitiesVisible(const OdDbObjectIdArray& ids, bool visible) {
   }
 }
 
-bool isCurrentLayerLocked() {
+bool refuseLockedCurrentLayer() {
   auto layer = open<OdDbLayerTableRecord>(curDatabase()->clayer());
   if (!layer || !layer->isLocked()) return false;
   refuse(layerLocked);

@@ -11,7 +11,7 @@ bool eraseSourceObjectsPerDelobj(const OdDbObjectIdArray& sources);
 bool replicateSourceGroups(OdDbDatabase* database, const OdDbObjectIdArray& sources, const OdDbObjectIdArray& copies);
 void setEntitiesVisible(const OdDbObjectIdArray& ids, bool visible);
 
-bool isCurrentLayerLocked();  // if so, reports that no array can be created
+bool refuseLockedCurrentLayer();  // returns true and prints the reason if the layer is locked
 // Sets layer and colour of the new array. If it shouldn't be associative, replaces it by plain copies.
 void finishArray(OdDbObjectId array, const ArrayRun& run, const OdDbObjectIdArray& sources, bool withGroups);
 void rememberArrayType(const ArrayRun& run);  // sets ARRAYTYPE and ARRAYASSOCIATIVITY

@@ -296,7 +296,7 @@ bool refuse(const OdString& title, const OdString& why) {
   return false;
 }
 
-bool isGoodDgnColor(const OdString& text) {
+bool checkDgnColor(const OdString& text) {
   if (text.empty()) return refuse(dgnInvalid, emptyDgnColor);
   return isDgnColorText(text) || refuse(dgnInvalid, formatText(invalidDgnColor, text));
 }
@@ -465,7 +465,7 @@ bool CDGNMapSettingDlg::put(int page, LPARAM row, const OdString& typed) {
   if ((page == kLayerPage || page == kLinetypePage) && hasBadLetters(text))
     return refuse(formatText(pageBadLetters, pageTitles[page]), badLetters);
   if (!setup.isImport) {
-    if (page == kColorPage && !isGoodDgnColor(text)) return false;
+    if (page == kColorPage && !checkDgnColor(text)) return false;
     entry.dgn = text;
     return true;
   }
@@ -487,7 +487,7 @@ bool CDGNMapSettingDlg::putColorKey(LPARAM row, const OdString& typed) {
   const OdString text = OdString(typed).trim(), old = keyAt(kColorPage, row);
   auto& table = setup.tables[MappingSetup::kColors];
   MappingSetup::Entry entry = table.at(old);
-  if (setup.isImport && !isGoodDgnColor(text)) return false;
+  if (setup.isImport && !checkDgnColor(text)) return false;
   const auto color = setup.isImport ? std::nullopt : mappedColor(text);
   if (!setup.isImport && !color) return refuse(dwgBadColor, formatText(dwgBadLetters, text));
   (setup.isImport ? entry.dgn : entry.dwg) = color ? textOfMappedColor(*color, false) : spelledDgnColor(text);
@@ -555,7 +555,7 @@ void CDGNMapSettingDlg::typeNewColor(const OdString& shown) {
 }
 
 bool CDGNMapSettingDlg::addDgnColor(const OdString& text) {
-  if (!isGoodDgnColor(text)) return false;
+  if (!checkDgnColor(text)) return false;
   const OdString dgn = spelledDgnColor(text);
   const OdCmColor color =
       dgn == L"0" ? OdCmColor(OdCmEntityColor::fromIndex(7)) : mappedColor(dgnEquivalent(dgn)).value_or(OdCmColor());
@@ -615,7 +615,7 @@ void CDGNMapSettingDlg::paste() {
   const bool isDgn = (column_ == kSource) == setup.isImport;
   if (page == kColorPage) {  // if one colour is invalid, nothing is pasted
     for (const OdString& line : lines) {
-      if (isDgn ? !isGoodDgnColor(line) : !mappedColor(line) && !refuse(dwgBadColor, formatText(dwgBadLetters, line)))
+      if (isDgn ? !checkDgnColor(line) : !mappedColor(line) && !refuse(dwgBadColor, formatText(dwgBadLetters, line)))
         return;
     }
   }

@@ -199,7 +199,9 @@ OdDbObjectIdArray breakingPath(const NestedPick& pick) {
   return path;
 }
 
-bool canBreak(const NestedPick& pick) { return canBreakDimension(breakingPath(pick).last()) || refuse(cannotBreak); }
+bool checkBreakingObject(const NestedPick& pick) {
+  return canBreakDimension(breakingPath(pick).last()) || refuse(cannotBreak);
+}
 
 int CKvDimBreakCmd::breakWithPicked(NestedPick pick) {
   OdDbObjectIdArray changed;
@@ -210,7 +212,7 @@ int CKvDimBreakCmd::breakWithPicked(NestedPick pick) {
       if (isBrokenBy(id, referenceTo(path)) && !changed.contains(id)) changed.append(id);
     }
     const Highlighted highlighted(isOne_ ? broken_ : SelectionSet());
-    picked = pickNested({askNext, nothingSelected}, canBreak, pick);
+    picked = pickNested({askNext, nothingSelected}, checkBreakingObject, pick);
   }
   return changed.length();
 }
@@ -279,7 +281,7 @@ int CKvDimBreakCmd::execute() {
   Picked picked;
   {
     const Highlighted highlighted(broken_);
-    picked = pickNested(question, canBreak, pick);
+    picked = pickNested(question, checkBreakingObject, pick);
   }
   int changed = 0;
   const OdString option = chosenKeyword();

@@ -47,7 +47,7 @@ class CKvNewDimstyleDlg final : public CKvUiDialog {
   void startChosen();
   void useChosen();
   void showStart();
-  bool isGood();
+  bool checkName();
   bool refuse(const Text& title, const OdString& heading, const Text& body);
 
   const std::vector<ListedStyle>& styles_;
@@ -94,11 +94,11 @@ void CKvNewDimstyleDlg::OnOK() {
   const bool isChild = use != DimStyleUse::kAll;
   name = isChild ? childStyleName(parentStyleName(from_.name), use) : GetDlgItemText(kName).trim();
   isAnnotative = IsDlgButtonChecked(kAnnotative);
-  if (isGood()) return EndDialog(IDOK);
+  if (checkName()) return EndDialog(IDOK);
   if (!isChild) GotoDlgCtrl(GetDlgItem(kName));
 }
 
-bool CKvNewDimstyleDlg::isGood() {
+bool CKvNewDimstyleDlg::checkName() {
   if (name.empty()) {
     showEmptyNameMessage(emptyTitle);
     return false;

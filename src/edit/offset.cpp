@@ -70,7 +70,7 @@ class tarnOffsetCmd final : public RxCommand {
 
   HostStatus askHowFar();
   HostStatus askObject(OdDbObjectId& id);
-  bool canOffset(OdDbObjectId id) const;
+  bool checkObject(OdDbObjectId id) const;
   Outcome offsetOnce(const OdDbCurve& curve);
   Outcome offsetMultiple(const OdDbCurve& curve);
   bool offsetToSide(const OdDbCurve& curve, const OdGePoint3d& picked);
@@ -127,7 +127,7 @@ int tarnOffsetCmd::execute() {
   while (status == RTNORM) {
     if (!id) status = askObject(id);
     if (status != RTNORM) break;
-    if (canOffset(id)) {
+    if (checkObject(id)) {
       toRight_ = toLeft_ = 0;
       const Highlighted highlighted(SelectionSet({id}));
       const Outcome outcome = [&] {
@@ -153,7 +153,7 @@ HostStatus tarnOffsetCmd::askObject(OdDbObjectId& id) {
   }
 }
 
-bool tarnOffsetCmd::canOffset(OdDbObjectId id) const {
+bool tarnOffsetCmd::checkObject(OdDbObjectId id) const {
   if (!mayChange(id)) return false;
   auto curve = open<OdDbCurve>(id);
   if (!curve) return refuse(cannotOffset);

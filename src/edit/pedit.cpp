@@ -56,7 +56,7 @@ constexpr Keywords meshWords{L"Edit Smooth Desmooth Undo X EXit Mopen Mclose Nop
 constexpr Keywords spatialWords{L"Close Open Edit Decurve Defit Undo X EXit Spline Reverse"};
 constexpr Keywords flatWords{L"Close Open Join Width Edit Fit Decurve Defit Undo X EXit Spline Ltype Reverse"};
 
-bool canBeEdited(OdDbObjectId id) {
+bool checkPolyline(OdDbObjectId id) {
   return mayChange(id) && (lmutads::isObjInCurrentSpace(id) || refuse(inOtherSpace));
 }
 
@@ -118,7 +118,7 @@ static bool isPolyline(OdDbObjectId id) {
 HostStatus CKvPeditCmd::selectObjects() {
   OdDbObjectIdArray first = kvedSSGetFirst().ids();
   clearPickfirst();
-  std::erase_if(first, [](OdDbObjectId id) { return !canBeEdited(id); });
+  std::erase_if(first, [](OdDbObjectId id) { return !checkPolyline(id); });
   if (first.length() > 1) {
     const HostStatus status = takeSeveral(first);
     isMultiple_ = ids_.length() > 1;
@@ -142,7 +142,7 @@ HostStatus CKvPeditCmd::selectObjects() {
     }
     if (status != RTNORM) continue;
     for (OdDbObjectId id : set.ids()) {
-      if (!canBeEdited(id)) continue;
+      if (!checkPolyline(id)) continue;
       const HostStatus taken = takeOne(id);
       if (taken != RTREJ) return taken;
       break;

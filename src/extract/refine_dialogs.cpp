@@ -142,7 +142,7 @@ class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
       if (!name.empty()) append(formatText(L"  <%s>", name));
     });
     on(BN_CLICKED, kValidate, [this] {
-      if (isFormulaValid()) KvUiMessageBox(nullptr, isValid, MB_ICONINFORMATION);
+      if (checkFormula()) KvUiMessageBox(nullptr, isValid, MB_ICONINFORMATION);
     });
   }
   FormulaColumn made;
@@ -160,7 +160,7 @@ class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
     made = {GetDlgItemText(kName).trim(), GetDlgItemText(kFormula).trim()};
     if (made.name.empty() || std::ranges::find(taken_, made.name) != taken_.end()) {
       refuse(made.name.empty() ? OdString(needsName) : formatText(isTaken, made.name), kName);
-    } else if (isFormulaValid()) {
+    } else if (checkFormula()) {
       CPwUiDialog::OnOK();
     }
   }
@@ -176,7 +176,7 @@ class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
     item<CRichEditCtrl>(kFormula).SetFocus();
     item<CRichEditCtrl>(kFormula).SetSel(int(text.size()), int(text.size()));
   }
-  bool isFormulaValid() const {
+  bool checkFormula() const {
     OdString unknown;
     double number = 1;  // test values differ, so that a difference of two columns isn't 0
     const auto value = computeColumn(GetDlgItemText(kFormula), [&](const OdString& name) {

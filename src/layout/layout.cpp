@@ -49,7 +49,7 @@ HostStatus askName(const OdString& prompt, OdString& name) {
   return status;
 }
 
-bool isUsableName(const OdString& name, const Text& otherwise = badCharacter) {
+bool checkName(const OdString& name, const Text& otherwise = badCharacter) {
   if (name.getLength() > longestName) return refuseAnswer(invalidName);
   if (isValidSymbolName(name)) return true;
   refuseAnswer(otherwise, name);
@@ -118,7 +118,7 @@ HostStatus CKvLayoutCmd::create() {
     OdString name;
     if (const HostStatus status = askName(formatText(askNew, usual), name); status != RTNORM) return status;
     if (name.empty()) name = usual;
-    if (!isUsableName(name)) return RTERROR;
+    if (!checkName(name)) return RTERROR;
     if (layoutExists(name)) {
       refuseAnswer(exists, name);
       continue;
@@ -153,7 +153,7 @@ HostStatus CKvLayoutCmd::copy() {
   const OdString usual = makeLayoutCopyName(name);
   if (const HostStatus status = askName(formatText(askCopyName, usual), newName); status != RTNORM) return status;
   if (newName.empty()) newName = usual;
-  if (!isUsableName(newName, badCharacterOfCopy)) return RTERROR;
+  if (!checkName(newName, badCharacterOfCopy)) return RTERROR;
   if (layoutExists(newName)) {
     refuseAnswer(copyExists, newName);
     return RTNORM;
@@ -183,7 +183,7 @@ HostStatus CKvLayoutCmd::rename() {
     refuseAnswer(invalidName);
     return RTNORM;
   }
-  if (!isUsableName(newName)) return RTERROR;
+  if (!checkName(newName)) return RTERROR;
   if (layoutExists(newName) && !equalNoCase(name, newName)) {
     refuseAnswer(renameExists, newName);
     return RTNORM;

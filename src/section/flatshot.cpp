@@ -75,7 +75,7 @@ class CFlatShotDlg final : public CKvUiCmdDialog {
   void updateControls();
   void selectBlock();
   void browse();
-  bool isFileUsable(const OdString& path);
+  bool checkFile(const OdString& path);
 
   FlatShotSettings& settings_;
   CKvUiTrueColorComboBox visibleColor_, hiddenColor_;
@@ -153,7 +153,7 @@ void CFlatShotDlg::browse() {
   if (dialog.DoModal() == IDOK && dialog.GetCount() == 1) SetDlgItemText(kFileName, displayedPath(dialog.GetData(0)));
 }
 
-bool CFlatShotDlg::isFileUsable(const OdString& path) {
+bool CFlatShotDlg::checkFile(const OdString& path) {
   const OdString problem = path.empty()                                 ? OdString(noName)
                            : path.find_first_of(L"|<>?;*") != path.npos ? OdString(badName)
                            : path.find(L'\\') == path.npos              ? OdString(noPath)
@@ -178,7 +178,7 @@ void CFlatShotDlg::OnOK() {
     path.replace(L"/", L"\\");
     if (path.find(L'\\') != path.npos && !fileName(path).empty()) path = absolutePath(path);
     if (!fileName(path).empty() && fileExtension(path).empty()) path += L".dwg";
-    if (!isFileUsable(path)) return;
+    if (!checkFile(path)) return;
     settings_.destination.file = path;
     SetDlgItemText(kFileName, displayedPath(path));
   }

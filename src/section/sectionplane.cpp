@@ -62,7 +62,7 @@ class CKvSectionPlaneCmd final : public RxCommand {
 };
 
 int CKvSectionPlaneCmd::execute() {
-  if (!isInModelSpace(refused)) return RTERROR;
+  if (!checkModelSpace(refused)) return RTERROR;
   OdGePoint3d point;
   kvedInitGet(0, startOptions);
   const HostStatus status = askPoint(askStart, point);

@@ -18,7 +18,7 @@
 #include "prompts/refusals.h"
 #include "windows/message_box.h"
 
-bool isInModelSpace(const Text& refusal) {
+bool checkModelSpace(const Text& refusal) {
   if (lmutads::isModelSpace()) return true;
   return refuse(refusal);
 }
@@ -70,7 +70,7 @@ constexpr Text askJog{55303, L"\nSpecify a point on the section line to add jog:
 
 class CKvLiveSectionCmd final : public RxCommand {
   int execute() override {
-    if (!isInModelSpace(liveRefused)) return RTERROR;
+    if (!checkModelSpace(liveRefused)) return RTERROR;
     const OdDbObjectId id = askSection(liveSection);
     if (!id || refuseLocked(id)) return RTERROR;
     auto section = open<OdDbSection>(id, OdDb::kForWrite);
@@ -115,7 +115,7 @@ OdGePoint3d onLineNear(const OdDbSection& section, const OdGePoint3d& picked) {
 
 class CKvSectionPlaneJogCmd final : public RxCommand {
   int execute() override {
-    if (!isInModelSpace(jogRefused)) return RTERROR;
+    if (!checkModelSpace(jogRefused)) return RTERROR;
     const OdDbObjectId id = askSection(jogSection);
     if (!id || refuseLocked(id)) return RTERROR;
     for (;;) {

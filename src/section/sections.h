@@ -4,7 +4,7 @@
 #include "solids/section_plane.h"
 
 // Prints `refusal` and returns false in paper space.
-bool isInModelSpace(const Text& refusal);
+bool checkModelSpace(const Text& refusal);
 
 struct SectionQuestion {
   Text ask, wrongObject;

@@ -36,7 +36,7 @@ class CKvTorusCmd final : public RxCommand {
   int execute() override;
   HostStatus askTubeRadius(double& radius);
   HostStatus askTubeByPoints(double& radius);
-  bool isThickEnough(double radius) const;
+  bool checkTubeRadius(double radius) const;
   std::unique_ptr<OdDbEntity> solid(double tube) const;
 
   BaseCircle ring_;
@@ -67,7 +67,7 @@ std::unique_ptr<OdDbEntity> CKvTorusCmd::solid(double tube) const {
 }
 
 // With a negative ring radius, only the lemon shape in the middle remains, if the tube is thick enough to reach it.
-bool CKvTorusCmd::isThickEnough(double radius) const {
+bool CKvTorusCmd::checkTubeRadius(double radius) const {
   if (radius < 1e-10) return refuse(noTube);
   if (ring_.radius >= 0 || -ring_.radius < radius) return true;
   return refuse(tubeTooThin, formatDistanceDimzin1(ring_.radius), formatDistanceDimzin1(-ring_.radius));
@@ -84,7 +84,7 @@ HostStatus CKvTorusCmd::askTubeRadius(double& radius) {
     switch (drag.askDistance(question, ring_.shown, offered)) {
       case KvEdJig::kNormal:
         radius = isDiameter ? drag.size() / 2 : drag.size();
-        if (isThickEnough(radius)) return RTNORM;
+        if (checkTubeRadius(radius)) return RTNORM;
         break;
       case kTwoPoints:
         return askTubeByPoints(radius);
@@ -105,7 +105,7 @@ HostStatus CKvTorusCmd::askTubeByPoints(double& radius) {
   do {
     if (drag.askPoint(ringTexts[CircleTexts::kAskSecond], first) != KvEdJig::kNormal) return RTCAN;
     radius = drag.point().distanceTo(first);
-  } while (!isThickEnough(radius));
+  } while (!checkTubeRadius(radius));
   return RTNORM;
 }
 

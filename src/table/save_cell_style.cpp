@@ -59,7 +59,7 @@ class CKvTableSaveAsNewCellStyleDlg final : public CKvUiDialog {
     for (const OdString& known : names) item<CComboBox>(kName).AddString(known);
     return TRUE;
   }
-  bool isGood(const OdString& typed) const {
+  bool checkName(const OdString& typed) const {
     constexpr size_t longest = 255;
     if (typed.empty()) return refuse(titleLike(lengthTitle), isEmpty);
     if (typed.size() > longest) return refuse(titleLike(longTitle), isTooLong);
@@ -76,7 +76,7 @@ class CKvTableSaveAsNewCellStyleDlg final : public CKvUiDialog {
   }
   void OnOK() override {
     const OdString typed = GetDlgItemText(kName).trim();
-    if (!isGood(typed)) return GotoDlgCtrl(GetDlgItem(kName));
+    if (!checkName(typed)) return GotoDlgCtrl(GetDlgItem(kName));
     name = cellStyleOfShown(typed);
     CKvUiDialog::OnOK();
   }

@@ -90,7 +90,7 @@ class CKvTableStyleCellStyleManager final : public CKvUiDialog {
     const OdString name = OdString(typed).trim();
     if (name == current_) return;
     const auto isTaken = [&] { return !equalNoCase(name, current_) && isCellStyleNameTaken(style_, name); };
-    if (!isGoodStyleName(StyleKind::kCellStyle, name, isTaken)) return;
+    if (!checkStyleName(StyleKind::kCellStyle, name, isTaken)) return;
     if (style_.renameCellStyle(current_, name) == eOk) current_ = name;
     fill();
   }

@@ -33,7 +33,7 @@ bool refuse(const Text& title, const OdString& why) {
 
 }  // namespace
 
-bool isGoodStyleName(StyleKind kind, const OdString& name, const std::function<bool()>& isTaken) {
+bool checkStyleName(StyleKind kind, const OdString& name, const std::function<bool()>& isTaken) {
   const Titles& title = titles[int(kind)];
   if (name.empty()) return refuse(title.length, isEmpty);
   if (name.size() > longest) return refuse(title.length, isTooLong);
@@ -87,5 +87,5 @@ void CKvTableStyleInsert::propose() {
 void CKvTableStyleInsert::OnOK() {
   name = GetDlgItemText(kName).trim();
   GotoDlgCtrl(GetDlgItem(kName));
-  if (isGoodStyleName(kind_, name, [this] { return isTaken_(name); })) CKvUiDialog::OnOK();
+  if (checkStyleName(kind_, name, [this] { return isTaken_(name); })) CKvUiDialog::OnOK();
 }

@@ -7,7 +7,7 @@
 enum class StyleKind { kTableStyle, kCellStyle };
 
 // Shows a message and returns false if the name can't be used.
-bool isGoodStyleName(StyleKind kind, const OdString& name, const std::function<bool()>& isTaken);
+bool checkStyleName(StyleKind kind, const OdString& name, const std::function<bool()>& isTaken);
 
 // Asks for the name of a new style and the style to copy. Proposes a name until the user types one.
 class CKvTableStyleInsert final : public CKvUiDialog {

@@ -180,7 +180,7 @@ void CKvTableStyleXS::rename(const OdString& from, const OdString& typed) {
   const bool isPlain = !typed.empty() && typed.front() != L' ' && typed.back() != L' ' && !hasBadLetters(typed);
   if (equalNoCase(from, standard) || !isPlain || typed == from) return;
   const auto isTaken = [&] { return !equalNoCase(from, typed) && !styleNamed(typed).isNull(); };
-  const bool isGood = isGoodStyleName(StyleKind::kTableStyle, typed, isTaken);
+  const bool isGood = checkStyleName(StyleKind::kTableStyle, typed, isTaken);
   if (isGood) styles(OdDb::kForWrite)->setName(from, typed);
   fill(isGood ? typed : from);
 }

@@ -127,7 +127,7 @@ class CXToolPaletteBar final : public CKvRxPaletteSet {
   static void watchDrawing(const MSG* m);
   void addSelection(int index);
   void addTool(std::unique_ptr<YbTcTool> tool, int index = -1);
-  static bool isRefused();
+  static bool refuseReadOnly();
 
   CWnd pane_, tabs_;
   int menuItem_ = -1;  // index of the tool or tab for which the context menu was opened
@@ -301,7 +301,7 @@ void CXToolPaletteBar::openTabsMenu(CXToolTabCtrl::MenuKind kind, int tab, CPoin
   act(menu.TrackPopupMenu(at, this));
 }
 
-bool CXToolPaletteBar::isRefused() {
+bool CXToolPaletteBar::refuseReadOnly() {
   if (!getScheme().isReadOnly()) return false;
   KvUiMessageBox(nullptr, readOnly, MB_ICONEXCLAMATION);
   return true;
@@ -459,7 +459,7 @@ void CXToolPaletteBar::addTool(std::unique_ptr<YbTcTool> tool, int index) {
 // Creates a tool for each drawing file, which inserts the whole drawing.
 void CXToolPaletteBar::addFiles(const DroppedFiles& files, int index) {
   getScheme().reloadIfChanged();
-  if (isRefused()) return;
+  if (refuseReadOnly()) return;
   bool isTold = false;
   for (const OdString& path : files.paths) {
     auto tool = std::make_unique<YbTcBlockTool>(getScheme());

@@ -343,7 +343,7 @@ static OdString answersInLines(const OdString& macro) {
 }
 
 // Before an imported tool runs for the first time, shows what it types and asks for permission.
-bool YbTcCommandTool::isAgreedTo() const {
+bool YbTcCommandTool::askToRun() const {
   constexpr Text question{0,
                           L"This tool was imported and can run any command. Run it only if you trust its source.\nIt "
                           L"enters:\n› %s\nRun it?"},
@@ -392,7 +392,7 @@ MayStart YbTcCommandTool::agreement() const {
 }
 
 void YbTcCommandTool::execute() {
-  if (isImported_ && agreed_.empty() && !isAgreedTo()) return;
+  if (isImported_ && agreed_.empty() && !askToRun()) return;
   if (!ownPattern_.empty()) providePattern(ownPattern_);
   if (YbTcPaletteEditorReactor* reactor = YbTcPaletteEditorReactor::instance)
     reactor->run(settings_, macro_, isImported_ ? agreement() : nullptr);

@@ -39,7 +39,7 @@ class YbTcCommandTool final : public YbTcTool {
   bool readXml(ElementReader& element) override;
 
  private:
-  bool isAgreedTo() const;
+  bool askToRun() const;
   MayStart agreement() const;
   void setLayer(const OdString& name, OdDbDatabase* drawing);
   void setLinetype(const OdString& name, OdDbDatabase* drawing);

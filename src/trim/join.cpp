@@ -25,7 +25,7 @@ class CJoinFactory final : public RxCommand {
   int execute() override;
 };
 
-bool isJoinable(OdDbObjectId id) {
+bool checkJoinable(OdDbObjectId id) {
   OdResult result;
   {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
@@ -82,13 +82,13 @@ int CJoinFactory::execute() {
   if (const HostStatus status = kvedSSGet(L":$:R:L", prompts, selection); status != RTNORM) return status;
   OdDbObjectIdArray objects;
   for (OdDbObjectId id : selection.ids()) {
-    if (isJoinable(id)) objects.append(id);
+    if (checkJoinable(id)) objects.append(id);
   }
   if (selection.length() > 1 && objects.isEmpty()) return RTERROR;
   if (objects.length() > 1) return joinSeveral(objects);
   if (objects.isEmpty()) {
     OdDbObjectId id;
-    if (const Picked picked = pickObject({askSource}, isJoinable, id); picked != Picked::kObject)
+    if (const Picked picked = pickObject({askSource}, checkJoinable, id); picked != Picked::kObject)
       return statusOf(picked);
     objects.append(id);
   }

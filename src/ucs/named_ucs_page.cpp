@@ -76,7 +76,7 @@ class NamedUcsPage final : public CKvUiTabChildDialog {
   }
   void renamingBegins(Notification& n);
   void renamed(Notification& n);
-  bool isUsable(const UcsEntry& entry, const OdString& name) const;
+  bool checkName(const UcsEntry& entry, const OdString& name) const;
 
   UcsList& list_;
   CImageList pictures_{16, 16};
@@ -164,7 +164,7 @@ void NamedUcsPage::renamingBegins(Notification& n) {
   if (n.result) KvUiMessageBox(nullptr, cantRename);
 }
 
-bool NamedUcsPage::isUsable(const UcsEntry& entry, const OdString& name) const {
+bool NamedUcsPage::checkName(const UcsEntry& entry, const OdString& name) const {
   const auto refuse = [](const OdString& why, const Text& title) {
     KvUiMessageBox(title, why.c_str());
     return false;
@@ -184,7 +184,7 @@ void NamedUcsPage::renamed(Notification& n) {
   UcsEntry* entry = entryAt(n.item);
   if (!n.text || !entry || equalNoCase(n.text, entry->name)) return;
   const OdString name = OdString(n.text).trim();
-  if (!isUsable(*entry, name)) {
+  if (!checkName(*entry, name)) {
     if (CEdit* box = rows().EditLabel(n.item)) {
       box->SetWindowText(name);
       box->SetSel(0, -1);

@@ -73,7 +73,7 @@ int CKvVPClipCmd::execute() {
 
 // Selecting the viewport -------------------------------------------------------------------------------------------
 
-bool isEditable(OdDbObjectId id) {
+bool checkEditable(OdDbObjectId id) {
   if (lmutads::isObjLocked(id)) return refuse(onLockedLayer);
   if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) return refuse(notInWorkset);
   return true;
@@ -93,9 +93,9 @@ HostStatus CKvVPClipCmd::selectViewportPickFirst() {
     const OdDbObjectId first = set[0].id, second = set[1].id;
     const OdDbObjectId outline = findViewportByClipEntity(first) == second ? first : second;
     const bool belong = findViewportByClipEntity(outline) == (outline == first ? second : first);
-    return belong && isEditable(outline) && designate(outline) ? RTNORM : RTERROR;
+    return belong && checkEditable(outline) && designate(outline) ? RTNORM : RTERROR;
   }
-  if (set.length() != 1 || !isEditable(set[0].id)) return RTERROR;
+  if (set.length() != 1 || !checkEditable(set[0].id)) return RTERROR;
   if (designate(set[0].id)) return RTNORM;
   tell(notAViewport);
   return RTERROR;
@@ -103,7 +103,7 @@ HostStatus CKvVPClipCmd::selectViewportPickFirst() {
 
 HostStatus CKvVPClipCmd::selectViewport() {
   const auto isViewport = [this](OdDbObjectId id) {
-    if (!isEditable(id)) return false;
+    if (!checkEditable(id)) return false;
     keepsOutline_ = resolveGroupMember(id);
     if (designate(id)) return true;
     tell(notAViewport);
@@ -186,7 +186,7 @@ bool CKvVPClipCmd::takeOutline(OdDbObjectId id) {
 // After an error, and after the Select option, asks only for an object.
 HostStatus CKvVPClipCmd::selectClipObject(OdDbObjectId& outline, OdString& option) const {
   const auto isUsable = [&](OdDbObjectId id) {
-    if (!isEditable(id)) return false;
+    if (!checkEditable(id)) return false;
     resolveGroupMember(id);
     return takeOutline(outline = id);
   };

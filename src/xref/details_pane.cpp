@@ -224,7 +224,7 @@ std::function<bool(const OdString&)> CXrefInfoPanelDlg::by(void (CXrefInfoPanelD
 
 void CXrefInfoPanelDlg::changeName(const OdString& name) {
   const XrefTreeNode& node = *palette_.selected().front();
-  if (!name.empty() && !equalNoCase(name, node.fullName) && isReferenceNameUsable(name)) palette_.rename(node, name);
+  if (!name.empty() && !equalNoCase(name, node.fullName) && checkReferenceName(name)) palette_.rename(node, name);
 }
 
 void CXrefInfoPanelDlg::changeType(const OdString& chosen) {

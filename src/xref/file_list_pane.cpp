@@ -86,7 +86,7 @@ class CQueryXrefBindTypeDlg final : public CKvUiDialog {
 
 }  // namespace
 
-bool isReferenceNameUsable(const OdString& name) {
+bool checkReferenceName(const OdString& name) {
   const bool isUsable = isValidSymbolName(name) && name[0] != L' ' && name.back() != L' ';
   if (!isUsable) KvUiMessageBox(wrongNameTitle, wrongName);
   return isUsable;
@@ -387,7 +387,7 @@ void CXrefPanelDlg::endListRename() {
   palette_.showNote(CKvXRefControlPanel::kNoNote);
   if (item<CEdit>(kName).HasFocus()) list().SetFocus();
   item<CEdit>(kName).ShowWindow(SW_HIDE);
-  if (name.empty() || equalNoCase(name, node->fullName) || !isReferenceNameUsable(name)) return;
+  if (name.empty() || equalNoCase(name, node->fullName) || !checkReferenceName(name)) return;
   palette_.rename(*node, name);
 }
 
@@ -395,7 +395,7 @@ void CXrefPanelDlg::endTreeRename(Notification& label) {
   const XrefTreeNode* node = of(label.treeItem);
   palette_.showNote(CKvXRefControlPanel::kNoNote);
   const OdString name = label.text ? label.text : L"";
-  if (!node || name.empty() || equalNoCase(name, node->fullName) || !isReferenceNameUsable(name)) return;
+  if (!node || name.empty() || equalNoCase(name, node->fullName) || !checkReferenceName(name)) return;
   runLater([this, id = node->objectId, name] {  // the tree's text field is still open
     for (const XrefTreeNode* renamed : allReferences(palette_.root())) {
       if (renamed->objectId == id) return void(palette_.rename(*renamed, name));

@@ -70,4 +70,4 @@ class CXrefPanelDlg final : public CKvUiDialog {
   std::vector<int> fitted_;  // automatic column widths
 };
 
-bool isReferenceNameUsable(const OdString& name);  // shows a message if it isn't
+bool checkReferenceName(const OdString& name);  // shows a message if the name is invalid

@@ -72,7 +72,7 @@ static OdResult keepContents(OdDbBlockTableRecord& block, OdDbDatabase& file) {
     sources.append(file.getOdDbObjectId(originalHandle(copy)));
     copies.assign({sources.last(), copy, true, true});
   }
-  if (isTooDeep(copies, block.objectId())) return eNotApplicable;
+  if (refuseDeepNesting(copies, block.objectId())) return eNotApplicable;
   copyGroups(copies, &host);
   reportConstraintsLeft(sources, copies);
   bindParts(host, block.getName());
@@ -96,7 +96,7 @@ static OdResult insertContents(OdDbBlockTableRecord& block, const OdDbDatabase& 
   if (OdResult result = cloner.run()) return result;
   leadToPlainNames(host, came);  // before any dimensions are copied, which would be updated otherwise
   if (OdResult result = cloner.clone(entitiesInDrawOrder(file.getModelSpaceId()), id)) return result;
-  if (isTooDeep(mapping, id)) return eNotApplicable;
+  if (refuseDeepNesting(mapping, id)) return eNotApplicable;
   copyGroups(mapping, &host);
   for (const OdDbIdPair& pair : mapping) {
     followNames(pair);
