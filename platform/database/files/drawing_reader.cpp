@@ -169,7 +169,7 @@ class DrawingReader {
   std::span<DxfItem> items_;
   bool hasSeed_ = false, hasCodePage_ = false, hasNames_ = false, namesVersion_ = false;
   bool held_ = false;            // the last object read hasn't been processed yet
-  uint64_t firstNewHandle_ = 0;  // objects that have none in the file get this or a greater one
+  uint64_t firstNewHandle_ = 0;  // objects without a handle in the file get this one or a greater one
 
   std::vector<std::pair<OdString, OdResBuf>> header_;
   struct Arrow {  // arrowhead of a dimension style, resolved later, since old files define the blocks afterwards
@@ -194,8 +194,8 @@ class DrawingReader {
   std::set<OdDbObjectId> sheets_;             // layouts whose first viewport was read
   std::unordered_set<OdDbObjectId> defined_;  // table records and blocks that the file defines
   bool hasModel_ = false;                     // the file contains a model space block
-  OriginalFile original_;                     // of a recovered drawing
-  std::vector<uint64_t> changedSince_;        // handles
+  OriginalFile original_;                     // the file that a recovered drawing was read from
+  std::vector<uint64_t> changedSince_;        // handles of objects that were changed before the recovery
   UnownedObjects unowned_;
   bool isEmpty_ = true;
   int lost_ = 0;  // number of objects that can't be preserved in any form
@@ -252,7 +252,7 @@ OdResult DrawingReader::read() {
   bindDirectlyUsedParts(database_);
   reads.end();
   makeVisibleNamesUnique(database_);
-  exchangeFollowers(database_, {});  // completing an object moves none that depends on it
+  exchangeFollowers(database_, {});  // dependent objects were saved up to date
   reportProblem();
   return eOk;
 }
