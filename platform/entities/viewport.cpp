@@ -159,7 +159,7 @@ OdResult OdDbViewport::subTransformBy(const OdGeMatrix3d& matrix) {
   view_.center += OdGeVector2d(within(moved.x, width - width_), within(moved.y, height - height_)) / customScale();
   const double angle = right.convert2d().angle();
   const bool isMirrored = right.convert2d().crossProduct(up.convert2d()) < 0;
-  if (!isMirrored && shortVariable(L"VPROTATEASSOC")) setTwistAngle(view_.twist + angle);
+  if (!isMirrored && shortVariable(L"VPROTATEASSOC")) setTwistAngle(std::remainder(view_.twist + angle, Oda2PI));
   const bool isSideways = isQuarterTurn(angle) && !isQuarterTurn(angle / 2);
   center_ += moved;
   view_.height *= (isSideways ? width : height) / height_;
