@@ -26,7 +26,7 @@ def save(folder, old, new):
 def save_as(folder, old, new, version):
     """Same as save(), but in a version such as 2013. If the file has another one, all objects are written anew: those that
     haven't changed would go back into a file of the same kind and version as they were."""
-    run(folder, f"FILEDIA 0\nSAVEAS\nV\n{version}\n{new}\n", old, check=True)
+    run(folder, f"FILEDIA 0\nSAVEAS\nV\n{version}\n{new}\n", old)
 
 
 def processor_time(pid):
