@@ -33,6 +33,8 @@ class PictureRows {
 
 bool isLargePng(std::string_view file, int& width, int& height);  // more pixels than mostPixels
 bool loadLargePng(std::string_view file, Pixels& pixels);
+bool isLargeTiff(std::string_view file, int& width, int& height);
+bool loadLargeTiff(std::string_view file, Pixels& pixels);
 
 // Removes the first bytes and returns them; fewer at the end.
 inline std::string_view takeFront(std::string_view& bytes, size_t size) {

@@ -137,13 +137,41 @@ TEST(ImageFile, ReadsPcx) {
   removeFile(path);
 }
 
-// Header of a scan with 8 x 2 pixels, each row a white one, four black ones and three white ones.
-static std::string scan(const char* orientation) {
+static std::string scanOf(const char* orientation, const char* size, const std::string& fax) {
   std::string header;
-  for (const std::string record :
-       {"srcdocid: NONE", "rtype: 1", orientation, "rpelcnt: 000008,000002", "rdensty: 0200"})
+  for (const std::string record : {"srcdocid: NONE", "rtype: 1", orientation, size, "rdensty: 0200"})
     header += record + std::string(128 - record.size(), ' ');
-  return header + std::string(2048 - header.size(), ' ') + std::string("\x23\xBF\x00\x10\x01", 5);
+  return header + std::string(2048 - header.size(), ' ') + fax;
+}
+// 8 x 2 pixels, each row a white one, four black ones and three white ones.
+static std::string scan(const char* orientation) {
+  return scanOf(orientation, "rpelcnt: 000008,000002", std::string("\x23\xBF\x00\x10\x01", 5));
+}
+
+// A sheet whose left half is white and whose right half is black. At 4 bytes per pixel it would need more than 2 GB.
+TEST(ImageFile, SlowScanOfALargeSheet) {
+  constexpr int width = 30720, height = 18000;
+  std::string bits = "001";
+  for (const char* end : {"00110101", "0000110111"}) {
+    for (int i = 0; i < 6; ++i) bits += "000000011111";  // 2560 pixels
+    bits += end;
+  }
+  bits.resize(bits.size() + 2 * (height - 1), '1');  // all other rows are like the first one
+  std::string fax(20000, '\0');
+  for (size_t i = 0; i < bits.size(); ++i) fax[i / 8] |= char((bits[i] - '0') << (7 - i % 8));
+  const OdString path = makeTemporaryFile(L"pix") + L".cal";
+  writeFile(path, scanOf("rorient: 000,270", "rpelcnt: 030720,018000", fax));
+  Pixels read;
+  ImageInfo info;
+  int across = 0, down = 0;
+  EXPECT_TRUE(readImageInfo(path, across, down, info));
+  EXPECT_EQ(std::pair(across, down), std::pair(width, height));
+  ASSERT_TRUE(loadImage(path, read, info));
+  for (const int y : {0, read.height - 1}) {
+    EXPECT_EQ(read.at(read.width / 2 - 1, y), 0xFFFFFFFF);
+    EXPECT_EQ(read.at(read.width / 2, y), 0xFF000000);
+  }
+  removeFile(path);
 }
 
 static std::string chunk(uint64_t kind, const std::string& data) {
