@@ -199,21 +199,15 @@ void CKvXClipCmd::drawOutlines() const {
     const OdDbSpatialFilter::Definition& clip = filter->definition();
     const OdGeMatrix3d toWorld =
         open<OdDbBlockReference>(id)->blockTransform() * clip.worldToBlock * filter->getClipSpaceToWCSMatrix();
-    const OdGeVector3d normal =
-        (toWorld * OdGeVector3d(1, 0, 0)).crossProduct(toWorld * OdGeVector3d(0, 1, 0)).normal();
     OdGePoint2dArray points = clip.points;
     if (points.size() == 2) {
       const OdGePoint2d a = points[0], b = points[1];
       points = {a, {a.x, b.y}, b, {b.x, a.y}};
     }
     auto outline = newEntity<OdDbPolyline>();
-    outline->setNormal(normal);
-    for (const OdGePoint2d& point : points) {
-      const OdGePoint3d corner = kvdbWcs2Ecs(toWorld * OdGePoint3d(point.x, point.y, 0), normal);
-      outline->setElevation(corner.z);
-      outline->addVertexAt(outline->numVerts(), {corner.x, corner.y});
-    }
+    for (const OdGePoint2d& point : points) outline->addVertexAt(outline->numVerts(), point);
     outline->setClosed(true);
+    outline->transformBy(toWorld);
     if (shortVariable(L"PLINETYPE") == 2) {
       appendEntityToCurrentSpace(std::move(outline));
     } else {
