@@ -174,6 +174,10 @@ void OdDbLeader::completeLinks(OdDbDatabase* database) {
     leader->isBeingRead_ = false;
     auto annotation = open<OdDbEntity>(leader->annotation_, OdDb::kForWrite, kOpenOnLockedLayer);
     if (annotation) annotation->addPersistentReactor(id);
+    if (leader->textWidth_) continue;
+    const auto* text = castTo<OdDbMText>(annotation.get());
+    leader->textHeight_ = text ? text->actualHeight() : 1;
+    leader->textWidth_ = text ? text->actualWidth() : 1;
   }
 }
 
@@ -415,7 +419,7 @@ OdResult OdDbLeader::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbLeader")) return eBadDxfSequence;
   vertices_.clear();
   hasHook_ = hookIsCodirectional_ = true;
-  textHeight_ = textWidth_ = 1;  // defaults for missing groups
+  textHeight_ = textWidth_ = 0;  // .dwg files since 2010 don't store them: completeLinks measures the text
   isBeingRead_ = filer.filerType() == OdDb::kFileFiler || filer.filerType() == OdDb::kDxfFileFiler;
   while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
   return eOk;
