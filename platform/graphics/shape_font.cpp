@@ -190,7 +190,11 @@ class Pen {
     if (depth > 8) return;
     auto* at = reinterpret_cast<const uint8_t*>(movements.data());
     auto* end = at + movements.size();
-    auto next = [&]() -> int { return at < end && steps_ > 0 ? --steps_, *at++ : 0; };
+    auto next = [&]() -> int {
+      if (at >= end || steps_ <= 0) return 0;
+      --steps_;
+      return *at++;
+    };
     auto signedNext = [&] { return int(int8_t(next())); };
     bool skipped = false;
     while (at < end && steps_ > 0) {

@@ -39,8 +39,11 @@ struct Folder {
   }
   ~Folder() {  // a desktop that is ending may still take its own files away
     std::error_code busy;
-    for (int i = 0; i < 50 && (fs::remove_all(own, busy), busy); ++i)
+    for (int i = 0; i < 50; ++i) {
+      fs::remove_all(own, busy);
+      if (!busy) return;
       std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
   }
 };
 

@@ -42,7 +42,9 @@ class Picks : public CommandLine {
     };
     document->input().setSource([this, next] {
       OdString line;
-      return next(line) && (document->input().type(line + L"\n"), true);
+      if (!next(line)) return false;
+      document->input().type(line + L"\n");
+      return true;
     });
     setScriptLines([next](OdString& line) { return next(line) ? ScriptLine::kLine : ScriptLine::kEnd; });
   }

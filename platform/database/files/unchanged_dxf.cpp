@@ -132,9 +132,9 @@ void UnchangedDxf::readRecords() {
   records_.erase(again.begin(), again.end());
 }
 
-// Whether the drawing's object still has the name in the file. Finds it by name if there is no handle, as in table
-// records of the oldest version.
-bool UnchangedDxf::hasName(uint64_t handle, NameOf what, std::string_view name) {
+// Whether the drawing's object no longer has the name in the file; if so, notes that. Finds the object by name if there
+// is no handle, as in table records of the oldest version.
+bool UnchangedDxf::noteIfRenamed(uint64_t handle, NameOf what, std::string_view name) {
   const OdString inFile = text_.decode(name);
   OdDbStub* slot = handle ? drawing_.state().slots.find(handle) : nullptr;
   const bool isFound = slot && slot->object;
@@ -142,7 +142,7 @@ bool UnchangedDxf::hasName(uint64_t handle, NameOf what, std::string_view name) 
   const bool isSame = slot && !slot->isErased() &&
                       (isFound ? nameOfObject(OdDbObjectId(slot)) == inFile : slot->is(OdDbStub::kAsInFile));
   if (!isSame) renamed_.insert(inFile);
-  return isSame;
+  return !isSame;
 }
 
 // The name of a table record or block. Skips groups within braces.
@@ -165,11 +165,11 @@ void UnchangedDxf::addRecord(std::string_view section, std::string_view type, st
   const DxfItem* place = type.starts_with("ACAD_PROXY_") ? itemOf(items, 91) : nullptr;
   record.isOdd = place && place->integer >= firstProxyClass + int64_t(classes_.size());  // the file lacks its class
   if (type == "MTEXT") addColumns(head.handle, items);
-  if (type == "LAYOUT") record.isOdd = !hasName(head.handle, NameOf::kBlock, textIn(items, 1, "AcDbLayout"));
-  if (type == "BLOCK" && !head.owner) hasName(0, NameOf::kBlock, nameIn(items));
+  if (type == "LAYOUT") record.isOdd = noteIfRenamed(head.handle, NameOf::kBlock, textIn(items, 1, "AcDbLayout"));
+  if (type == "BLOCK" && !head.owner) noteIfRenamed(0, NameOf::kBlock, nameIn(items));
   if (section == "TABLES")
     for (const NamedTable& table : namedTables())
-      if (type == table.name) record.isOdd = !hasName(head.handle, table.what, nameIn(items));
+      if (type == table.name) record.isOdd = noteIfRenamed(head.handle, table.what, nameIn(items));
   if (head.handle) records_.push_back(record);
 }
 

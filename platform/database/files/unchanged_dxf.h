@@ -43,7 +43,7 @@ class UnchangedDxf final : public UnchangedRecords {
   void readRecords();
   void addRecord(std::string_view section, std::string_view type, std::span<const DxfItem> items, size_t begin,
                  size_t end);
-  bool hasName(uint64_t handle, NameOf what, std::string_view name);
+  bool noteIfRenamed(uint64_t handle, NameOf what, std::string_view name);
   std::string_view textBetween(size_t begin, size_t end) const { return file_.substr(begin, end - begin); }
   void copy(std::string_view records, DxfOutput& out) const;
   std::string_view sectionNamed(std::string_view name) const;
