@@ -144,7 +144,7 @@ void resize(OdDbEntity& entity, double factor, double reverseFactor) {
   }
 }
 
-void takeOn(OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to, const OdResBufList& look) {
+void changeScale(OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to, const OdResBufList& look) {
   const OnlyThisScale alone;
   if (const double factor = resizing(from, to); factor != 1) resize(entity, factor, resizing(to, from));
   applyScaleRepresentation(entity, look);
@@ -159,7 +159,7 @@ std::unique_ptr<OdDbEntity> copyAt(const OdDbEntity& entity, const Scales& scale
                                    std::unique_ptr<OdDbEntity> copy = nullptr) {
   if (!copy) copy = cloneOf(entity);
   const auto look = open<ScaleLook>(one.look);
-  if (copy && look) takeOn(*copy, scales.shown(), one.scale, look->look());
+  if (copy && look) changeScale(*copy, scales.shown(), one.scale, look->look());
   return copy;
 }
 
@@ -175,14 +175,14 @@ std::unique_ptr<OdDbEntity> copyToShow(const OdDbEntity& entity) {
 OdResBufList resizedLook(const OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to) {
   const std::unique_ptr<OdDbEntity> copy = cloneOf(entity);
   if (!copy) return {};
-  takeOn(*copy, from, to, {});
+  changeScale(*copy, from, to, {});
   return scaleRepresentation(*copy);
 }
 
 // ---- Changes that affect all representations ----
 
 // Applies the change of the entity from `before` to `now` to another representation.
-OdResBufList gone(const OdResBufList& look, const OdResBufList& before, const OdResBufList& now) {
+OdResBufList changedLike(const OdResBufList& look, const OdResBufList& before, const OdResBufList& now) {
   if (look == before) return now;
   OdResBufList changed = look;
   const auto type = &OdResBuf::type;
@@ -209,13 +209,13 @@ bool isSameValue(const OdResBuf& a, const OdResBuf& b) {  // tolerates rounding 
   return a == b || (std::holds_alternative<OdGePoint3d>(a.value) && isSamePlace(a.point(), b.point()));
 }
 
-void takeAlong(const OdDbEntity& before, const OdDbEntity& now, const Scales& scales) {
+void updateOtherScales(const OdDbEntity& before, const OdDbEntity& now, const Scales& scales) {
   if (std::ranges::equal(scaleRepresentation(before), scaleRepresentation(now), isSameValue)) return;
   for (size_t i = 1; i < scales.all.size(); ++i) {
     const auto& [id, scale] = scales.all[i];
     const auto look = open<ScaleLook>(id, OdDb::kForWrite);
     look->setLook(
-        gone(look->look(), resizedLook(before, scales.shown(), scale), resizedLook(now, scales.shown(), scale)));
+        changedLike(look->look(), resizedLook(before, scales.shown(), scale), resizedLook(now, scales.shown(), scale)));
   }
 }
 
@@ -230,8 +230,8 @@ class PendingScaleUpdates final : public OdDbDatabaseReactor {
     const OdDbEntity& now = *known->second;
     const Scales scales(&entity);
     if (before->isA() != now.isA() || isSameAtAllScales(*before) != isSameAtAllScales(now))
-      return beginAnew(now, scales);
-    takeAlong(*before, now, scales);
+      return recreateRepresentations(now, scales);
+    updateOtherScales(*before, now, scales);
   }
   // A dimension line follows a moved text only when the dimension is closed, which is part of the same change.
   void ignoreChanges(const OdDbEntity& entity) {
@@ -242,7 +242,7 @@ class PendingScaleUpdates final : public OdDbDatabaseReactor {
  private:
   // If an entity was replaced by one of another class, or a multiline text by a single-line one, the saved
   // representations are useless and are recreated.
-  static void beginAnew(const OdDbEntity& entity, const Scales& scales) {
+  static void recreateRepresentations(const OdDbEntity& entity, const Scales& scales) {
     for (const auto& [id, scale] : scales.all) {
       const auto old = open<ScaleLook>(id, OdDb::kForWrite);
       std::unique_ptr<ScaleLook> look = newScaleRepresentation(entity);
@@ -287,7 +287,7 @@ void show(OdDbEntity& entity, const Scales& scales, OdDbObjectId scale) {
   const auto after = open<ScaleLook>(next->look, OdDb::kForWrite);
   before->setLook(scaleRepresentation(*cloneOf(entity)));
   before->setIsDefault(false);
-  takeOn(entity, scales.shown(), scale, after->look());
+  changeScale(entity, scales.shown(), scale, after->look());
   after->setIsDefault(true);
   pendingScaleUpdates().ignoreChanges(entity);
 }
@@ -354,7 +354,7 @@ OdResult addScale(OdDbEntity& entity, OdDbObjectId scale) {
   look->setIsDefault(scales.all.empty());
   if (!scales.all.empty()) {
     const std::unique_ptr<OdDbEntity> copy = cloneOf(entity);
-    takeOn(*copy, scales.shown(), scale, {});
+    changeScale(*copy, scales.shown(), scale, {});
     moveTowardsLeader(*copy, entity, resizing(scales.shown(), scale));
     look->setLook(scaleRepresentation(*copy));
   }
@@ -492,7 +492,7 @@ class AnnotativeMatch final : public OdDbMatchProperties {
     const OdDbObjectId from = Scales(source).shown(), to = Scales(target).shown();
     if (resizing(from, to) != 1) {  // the size on paper is what counts
       const std::unique_ptr<OdDbEntity> model = cloneOf(*source);
-      takeOn(*model, from, to, {});
+      changeScale(*model, from, to, {});
       OdDbMatchProperties::copyProperties(model.get(), target, look);
     }
     if (look == kDimension) matchDimensionStyle(*source, *target);
@@ -557,9 +557,7 @@ static double modelPerPaper(const OdDbAnnotationScale* scale) {
   double factor = 1;
   return scale && scale->getScale(factor) == eOk && factor > 0 ? 1 / factor : 1;
 }
-double modelPerPaper(OdDbDatabase& drawing) {
-  return modelPerPaper(scaleOfNewObjects(drawing).get());
-}
+double modelPerPaper(OdDbDatabase& drawing) { return modelPerPaper(scaleOfNewObjects(drawing).get()); }
 double modelPerPaper(const OdDbObject& object) {
   return modelPerPaper(getObjectCurrentAnnotataiveScale(&object).get());
 }
@@ -658,8 +656,8 @@ static void keepOneDefault(OdDbDatabase* database) {
     const auto stored = open<ScaleLook>(look);  // null: an attribute whose scales its block reference has taken
     if (!stored) continue;
     const auto before = cloneOf(*entity), now = cloneOf(*entity);
-    takeOn(*before, {}, {}, stored->look());
-    takeAlong(*before, *now, Scales(entity.get()));
+    changeScale(*before, {}, {}, stored->look());
+    updateOtherScales(*before, *now, Scales(entity.get()));
   }
 }
 

@@ -427,12 +427,12 @@ class SpanLayout {
     for (bool& inside : arrowInside_) inside = arrowsInside;
     const int just = d_.dimjust();
     const bool runsToSecond = arrowOf(1) == 1;
-    if ((just == 3 || just == 4) && !path_.isArc()) return standOverExtension(just - 3);
+    if ((just == 3 || just == 4) && !path_.isArc()) return placeTextOverExtension(just - 3);
     if (textInside) {
       double place = length / 2;
       const double first = arrows_[0] + gap() + text_.along, last = length - arrows_[1] - gap() - text_.along;
       if ((just == 1 || just == 2) && first < last) place = (just == 1) == runsToSecond ? first : last;
-      return stand(place, true);
+      return putText(place, true);
     }
     // Beside the line or above it, with or without a leader.
     const int move = d_.dimtmove();
@@ -440,7 +440,7 @@ class SpanLayout {
     if (move == 0) {
       text_ = textAt(runsToSecond ? length : 0, false);
       const double beyond = (arrowsInside ? 0 : arrows_[runsToSecond] * 2) + gap() + text_.along;
-      return stand(runsToSecond ? length + beyond : -beyond, false);
+      return putText(runsToSecond ? length + beyond : -beyond, false);
     }
     const double up = std::cos(text_.angle - path_.along(length / 2).angle()) < 0 ? -1 : 1;
     const double clear = drawing_.arrowSize + gap() + text_.across;
@@ -469,7 +469,7 @@ class SpanLayout {
       if (!allFits || meetsArrow) arrowInside_[0] = arrowInside_[1] = false;
     }
     if (ends_.arrowsFollow && !isInside) arrowInside_[0] = arrowInside_[1] = false;
-    if (onLine) return stand(place, isInside);
+    if (onLine) return putText(place, isInside);
     place_ = place;
     text_.offset = offset;
     middle_ = wanted;
@@ -481,14 +481,14 @@ class SpanLayout {
     return std::max(std::abs(text.offset), text.across) + gap() + drawing_.textHeight / 2;
   }
 
-  void stand(double place, bool isInside) {
+  void putText(double place, bool isInside) {
     text_ = textAt(place, isInside);
     place_ = place;
     middle_ = path_.at(place) + path_.along(place).perpVector() * text_.offset;
     isBeside_ = place + text_.along < 0 || place - text_.along > path_.length();
   }
 
-  void standOverExtension(int which) {
+  void placeTextOverExtension(int which) {
     const OdGeVector2d along = ends_.extension[which];
     const double angle = drawing_.textAngle(along.angle(), true), w = drawing_.width_;
     const OdGeVector2d up = unitAt(angle).perpVector();

@@ -530,7 +530,7 @@ OdDbObjectId Cloner::equivalentOf(OdDbObjectId id) const {
 
 // Whether an object is copied if a copied one refers to it: table records and dictionary entries. Excludes what each
 // drawing has of its own: model space, layouts, views, properties and settings.
-bool Cloner::comesByPointer(OdDbObjectId id) const {
+bool Cloner::isCopiedByReference(OdDbObjectId id) const {
   const OdDbObject* source = objectOf(id);
   const OdDbObjectId place = source ? source->ownerId() : OdDbObjectId();
   // The root dictionary contains properties and settings besides other dictionaries.
@@ -563,7 +563,7 @@ ResumableTask Cloner::copyDependency(OdDbObjectId id) {
   }
   std::vector<OdDbObjectId> path;
   for (; !equivalentOf(id); id = objectOf(id)->ownerId()) {
-    if (!comesByPointer(id)) co_return;
+    if (!isCopiedByReference(id)) co_return;
     path.push_back(id);
   }
   OdDbObjectId place = equivalentOf(id);

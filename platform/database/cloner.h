@@ -67,7 +67,7 @@ class Cloner {
   OdDbObjectId sameBlock(Job& job, const OdDbBlockTableRecord& source) const;
   void reuse(const Job& job, OdDbObjectId present, bool isPrimary);
   ResumableTask copyDependency(OdDbObjectId source);
-  bool comesByPointer(OdDbObjectId source) const;
+  bool isCopiedByReference(OdDbObjectId source) const;
   OdDbObjectId usualMaterial(OdDbObjectId source) const;
   std::vector<OdDbObjectId> contentsOf(OdDbObjectId source) const;
   OdDbObjectId equivalentOf(OdDbObjectId source) const;  // existing or planned equivalent, if any

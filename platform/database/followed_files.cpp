@@ -326,7 +326,7 @@ static std::vector<PathIn> movingPaths(const OdDbDatabase& drawing) {
 // ---- Saving elsewhere ----
 
 // Stores a path without recording it for undo, since undo doesn't move the drawing back.
-static void storeForGood(OdDbDatabase& drawing, const PathIn& place, const OdString& path) {
+static void storePathWithoutUndo(OdDbDatabase& drawing, const PathIn& place, const OdString& path) {
   const Unrecorded storing(&drawing);
   storePath(place, path);
 }
@@ -342,7 +342,7 @@ void followMoves(OdDbDatabase& drawing) {
     if (known == broughtBack.end() || size_t(known->second) == former.size() || stored.empty() || isMereName) continue;
     const OdString& folder = former[size_t(known->second)];
     const OdString there = joinPath(folder, stored), file = fileExists(there) ? there : findFileBelow(folder, stored);
-    if (!file.empty() && !leadsTo(place, file)) storeForGood(drawing, place, pathFrom(drawing, file));
+    if (!file.empty() && !leadsTo(place, file)) storePathWithoutUndo(drawing, place, pathFrom(drawing, file));
   }
 }
 
@@ -374,7 +374,7 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
                goesByName = isNamed(place) && isSameFile(fileNamed(name, place), file);
     if (goesByName ? stored == name : hasCopy || (leadsTo(place, file) && !isDetour(place, stored, file))) continue;
     paths_.emplace_back(place, stored);
-    storeForGood(drawing, place, goesByName ? name : pathFrom(drawing, file));
+    storePathWithoutUndo(drawing, place, goesByName ? name : pathFrom(drawing, file));
     if (path.empty()) waitingForRelativePaths(drawing).insert(place.id);
   }
 }
@@ -387,5 +387,5 @@ MovedDrawing::~MovedDrawing() {
   if (isKept_) return;
   drawing_.setFilename(before_);
   drawing_.setOriginalFile(drawing_.originalFileName(), version_);
-  for (const auto& [place, path] : paths_ | std::views::reverse) storeForGood(drawing_, place, path);
+  for (const auto& [place, path] : paths_ | std::views::reverse) storePathWithoutUndo(drawing_, place, path);
 }

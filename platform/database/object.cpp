@@ -106,7 +106,7 @@ void ObjectAccess::notifyModified(OdDbStub* slot) {
 }
 
 // A reactor owned by the notifier is also notified if the notifier has just been erased.
-static bool isThereFor(const OdDbStub* reactor, const OdDbStub* notifier) {
+static bool existsFor(const OdDbStub* reactor, const OdDbStub* notifier) {
   for (const OdDbStub* slot = reactor; slot && slot != notifier; slot = slot->owner()) {
     if (!slot->object || slot->is(OdDbStub::kErased | OdDbStub::kUnappended)) return false;
   }
@@ -119,7 +119,7 @@ void ObjectAccess::notifyPersistentReactors(const OdDbObject& notifier, Call&& c
   if (!notifier.extras_) return;
   const std::vector<OdDbObjectId> reactors = notifier.extras_->links.persistentReactors.all();
   for (OdDbObjectId id : reactors) {
-    if (id.stub()->is(OdDbStub::kNotified) || !isThereFor(id.stub(), notifier.stub_)) continue;
+    if (id.stub()->is(OdDbStub::kNotified) || !existsFor(id.stub(), notifier.stub_)) continue;
     OpenedObject reactor(id, OdDb::kForNotify, kOpenErased);
     if (!reactor.object()) continue;
     const FlagSet notified(id.stub(), OdDbStub::kNotified);

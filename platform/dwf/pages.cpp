@@ -24,7 +24,7 @@ static ReaderEnd openFile(const ReaderRequest& request) {
   return result;
 }
 
-static void tell(std::string& told) {
+static void describe(std::string& told) {
   const std::vector<OdString>& layers = last->layers();  // reads the pages
   const auto line = [](OdString text) {
     std::ranges::replace_if(
@@ -69,7 +69,7 @@ static ReaderEnd answer(const ReaderRequest& request, std::string& told) {
   try {
     if (const ReaderEnd result = openFile(request); result != kDone) return result;
     if (words.size() == toDraw) return draw(&words[toTell], request) ? kDone : kUnreadable;
-    tell(told);
+    describe(told);
     return kDone;
   } catch (const std::exception&) {  // it would take too much memory
     last = nullptr;

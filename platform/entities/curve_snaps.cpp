@@ -39,12 +39,12 @@ Pieces piecesOf(const OdDbEntity& entity, bool areToCross) {
 }
 
 // Full circles and ellipses have no endpoints or midpoint: where their parameter starts is arbitrary.
-bool goesRound(const OdGeCurve3d& piece) {
+bool isFullTurn(const OdGeCurve3d& piece) {
   return (piece.type() == OdGeType::circArc || piece.type() == OdGeType::ellipArc) && piece.isClosed();
 }
 
 void addEnds(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
-  if (goesRound(piece)) return;
+  if (isFullTurn(piece)) return;
   OdGePoint3d point;
   if (piece.hasStartPoint(point)) points.append(point);
   if (piece.hasEndPoint(point)) points.append(point);
@@ -71,7 +71,7 @@ OdGePoint3d middleOf(const OdGeCurve3d& piece) {
 void addMiddle(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
   if (piece.type() == OdGeType::line) points.append(static_cast<const OdGeLine3d&>(piece).pointOnLine());
   const OdGeInterval interval = piece.getInterval();
-  if (!interval.isBounded() || goesRound(piece)) return;
+  if (!interval.isBounded() || isFullTurn(piece)) return;
   points.append(middleOf(piece));
 }
 

@@ -111,8 +111,8 @@ class Indexes final : public OdDbDatabaseReactor {
     BlockIndex& index = begin(block);
     if (index.isBeingRead) return index;
     read(index, Clock::time_point::max());
-    if (!index.due.empty()) lookAgain(index, block, Clock::time_point::max());
-    lookAgain(index, block, Clock::time_point::max());
+    if (!index.due.empty()) updateChanged(index, block, Clock::time_point::max());
+    updateChanged(index, block, Clock::time_point::max());
     return index;
   }
 
@@ -123,7 +123,7 @@ class Indexes final : public OdDbDatabaseReactor {
     BlockIndex& index = begin(block);
     if (index.isBeingRead) return true;
     read(index, end);
-    lookAgain(index, block, end);
+    updateChanged(index, block, end);
     return !index.unread.empty() || !index.due.empty();
   }
 
@@ -279,7 +279,7 @@ class Indexes final : public OdDbDatabaseReactor {
   }
 
   // New entities are added in the order of their creation.
-  void lookAgain(BlockIndex& index, OdDbObjectId block, Clock::time_point end) {
+  void updateChanged(BlockIndex& index, OdDbObjectId block, Clock::time_point end) {
     if (index.due.empty()) {
       index.due = index.changed.take();
       std::ranges::reverse(index.due);

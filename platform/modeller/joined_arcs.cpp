@@ -49,7 +49,7 @@ struct Line {
   size_t at;  // index of its edge
   OdGePoint3d from, to;
   double length() const { return from.distanceTo(to); }
-  bool goesOnIn(const Line& other) const {
+  bool continuesIn(const Line& other) const {
     const double turn = (to - from).normal().crossProduct((other.to - other.from).normal()).length();
     return turn < std::min(1e-4, 1e-6 + 1e-7 / std::min(length(), other.length()));
   }
@@ -134,7 +134,7 @@ void joinLines(std::vector<ProjectedEdge>& edges) {
     for (size_t k = i + 1; k < ends.size() && ends[k].order < ends[i].order + near; ++k) {
       const size_t a = leaderOf(ends[i].line), b = leaderOf(ends[k].line);
       if (a == b || ends[i].point.distanceTo(ends[k].point) > near ||
-          !areAlike(edges[lines[a].at], edges[lines[b].at]) || !lines[a].goesOnIn(lines[b]))
+          !areAlike(edges[lines[a].at], edges[lines[b].at]) || !lines[a].continuesIn(lines[b]))
         continue;
       // Extend the first line to the ends of both.
       Line &whole = lines[std::min(a, b)], &other = lines[std::max(a, b)];

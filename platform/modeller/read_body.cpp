@@ -261,7 +261,7 @@ class Reader {
       Words links = begin(records_[at]);
       const bool hasRecords = links.link() >= 0 || links.link() >= 0 || links.link() >= 0;
       if (!hasRecords) return withoutMaterials(*body);
-      return isTold(*body, at) ? exact : TopoDS_Shape();
+      return reproducesRecords(*body, at) ? exact : TopoDS_Shape();
     } catch (const Standard_Failure&) {
       return {};
     } catch (const std::exception&) {
@@ -269,7 +269,7 @@ class Reader {
     }
   }
   // Whether writing this body creates the same records as those in the file.
-  bool isTold(const ModelBody& body, size_t at) const {
+  bool reproducesRecords(const ModelBody& body, size_t at) const {
     BodyOutput out(version_ != 700);
     writeRecords(body, out);
     int version = 0;

@@ -526,7 +526,7 @@ OdString Sheet::text(int row, int column) const {
 
 CellLook Sheet::look(int row, int column) const { return book_.styles_->at(parts_->style(row, column)).look; }
 
-bool Sheet::saysLooks() const { return book_.text_.rows.empty(); }
+bool Sheet::hasLooks() const { return book_.text_.rows.empty(); }
 
 CellArea Sheet::mergedArea(int row, int column) const { return parts_->mergedArea(row, column); }
 

@@ -65,7 +65,7 @@ class Sheet {
   bool isNumber(int row, int column) const;
   bool namesColumn(int row, int column) const;  // a header cell of a table, to which formulas refer by name
   CellLook look(int row, int column) const;
-  bool saysLooks() const;                          // false for .csv files
+  bool hasLooks() const;                           // false for .csv files
   CellArea mergedArea(int row, int column) const;  // the cell alone when it isn't merged
   double columnWidth(int column) const;            // points
   double rowHeight(int row) const;

@@ -36,7 +36,7 @@ void append(std::string& all, int& records, std::string_view text) {
 }
 
 // Relative error of the volume that the triangles enclose; 1 if they leave gaps.
-double strayOf(const std::vector<BodyTriangles>& triangles, const OdGePoint3d& origin, double volume) {
+double volumeError(const std::vector<BodyTriangles>& triangles, const OdGePoint3d& origin, double volume) {
   double held = 0, area = 0;
   OdGeVector3d sides;  // the sum of all area vectors is zero for a closed body
   for (const BodyTriangles& face : triangles) {
@@ -60,11 +60,11 @@ std::pair<std::vector<BodyTriangles>, bool> trianglesFor(const BodyShape& body) 
   const double volume = modeller().parts(body).solids ? modeller().measure(body).volume : 0;
   std::vector<BodyTriangles> best = modeller().triangles(body, size / 100);
   if (!(volume > 0)) return {best, false};
-  double least = strayOf(best, box.minPoint, volume);
+  double least = volumeError(best, box.minPoint, volume);
   for (const double part : {1000.0, 8000.0}) {
     if (least <= allowed) break;
     const std::vector<BodyTriangles>& finer = modeller().triangles(body, size / part);
-    if (const double stray = strayOf(finer, box.minPoint, volume); stray < least) {
+    if (const double stray = volumeError(finer, box.minPoint, volume); stray < least) {
       least = stray;
       best = finer;
     }

@@ -88,7 +88,7 @@ void CellFormat::keepCommon(const CellFormat& other) {
   *this = common;
 }
 
-bool CellFormat::saysAnything() const {
+bool CellFormat::hasValues() const {
   return own || std::any_of(lines.begin(), lines.end(), [](const GridLine& line) { return line.own != 0; });
 }
 
@@ -135,7 +135,7 @@ void CellFormat::readContent(const OdResBuf& group) {
 void CellFormat::write(OdResBufList& groups, int kind) const {
   groups.insert(groups.end(), {{1, L"TABLEFORMAT_BEGIN"}, {90, kind}});
   constexpr int cellStyle = 5;
-  if (!saysAnything() && kind != cellStyle) {
+  if (!hasValues() && kind != cellStyle) {
     groups.insert(groups.end(), {{170, 0}, {309, L"TABLEFORMAT_END"}});
     return;
   }

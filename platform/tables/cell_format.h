@@ -74,7 +74,7 @@ struct CellFormat {
   const GridLine& line(CellEdge edge) const { return const_cast<CellFormat*>(this)->line(edge); }
   void take(const CellFormat& other);        // copies the values that are set in `other`
   void keepCommon(const CellFormat& other);  // resets borders, and the values that `other` doesn't set likewise
-  bool saysAnything() const;
+  bool hasValues() const;
   OdString formatOf(const OdValue& value) const;  // `format`, without decimals in a cell for whole numbers
   bool operator==(const CellFormat&) const = default;
 

@@ -588,7 +588,7 @@ CellFormat OdDbTable::ownFormat(int row, int column) const {
 OdResult OdDbTable::setOwnFormat(int row, int column, const CellFormat& format) {
   if (!has(row, column)) return eInvalidInput;
   assertWriteEnabled();
-  cell(row, column).own = format.saysAnything() ? std::make_shared<const CellFormat>(format) : nullptr;
+  cell(row, column).own = format.hasValues() ? std::make_shared<const CellFormat>(format) : nullptr;
   cellChanged(row, column);
   return eOk;
 }

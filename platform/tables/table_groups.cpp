@@ -434,7 +434,7 @@ OdDbTable::Cell OdDbTable::readGridCell(const OdResBufList& groups, const CellFo
     content.shown = isText || shown.empty() ? content.value.format() : shown;
     if (!content.value.isEmpty() || field) one.contents.push_back(std::move(content));
   }
-  if (own.saysAnything()) one.own = std::make_shared<const CellFormat>(own);
+  if (own.hasValues()) one.own = std::make_shared<const CellFormat>(own);
   return one;
 }
 
@@ -717,7 +717,7 @@ void OdDbTable::ContentsReader::readFormat() {
   const int64_t kind = at_ + 1 < groups_.size() ? groups_[at_ + 1].integer() : 0;
   const CellFormat format = CellFormat::read(groups_, at_);
   --at_;
-  if (kind == kCell && format.saysAnything()) now_.cell.own = std::make_shared<const CellFormat>(format);
+  if (kind == kCell && format.hasValues()) now_.cell.own = std::make_shared<const CellFormat>(format);
   if (kind == kRow) ofRow_ = format;
   if (kind == kColumn) ofColumns_.push_back(format);
   if (kind == kTable) {
@@ -818,7 +818,7 @@ void OdDbTable::ContentsReader::endRow() {
     if (i < ofColumns_.size()) own.take(ofColumns_[i]);
     own.take(ofRow_);
     if (rowCells_[i].own) own.take(*rowCells_[i].own);
-    if (own.saysAnything()) rowCells_[i].own = std::make_shared<const CellFormat>(own);
+    if (own.hasValues()) rowCells_[i].own = std::make_shared<const CellFormat>(own);
     cells_.push_back(std::move(rowCells_[i]));
   }
   rowCells_.clear();

@@ -52,7 +52,7 @@ enum Control {
 enum Icon { kNewIcon = 1, kLinkIcon, kMissingIcon };
 enum MenuItem { kMenuCreate = 1126, kMenuEdit, kMenuRename, kMenuOpen, kMenuDelete };
 
-void sayTaken(const OdString& name, CWnd* parent) {
+void showNameTaken(const OdString& name, CWnd* parent) {
   showNotice({takenTitle, formatText(isTaken, name), enterOther, closeIt, parent});
 }
 
@@ -73,7 +73,7 @@ class CKvTableDataLinkInputDlg final : public CKvUiDialog {
     GotoDlgCtrl(GetDlgItem(kName));
     if (name.empty()) return void(KvUiMessageBox(lengthTitle, tooShort));
     if (!checkNameCharacters(name, badCharacters)) return;
-    if (findDataLinkRecordByName(records_, name)) return sayTaken(name, this);
+    if (findDataLinkRecordByName(records_, name)) return showNameTaken(name, this);
     CWnd* const parent = GetParent();
     CKvUiDialog::OnOK();
     CKvTableDataLinkNewDlg(name, &records_, parent).DoModal();
@@ -289,7 +289,7 @@ void CKvTableDataLinkManagerDlg::rename(Notification& edit) {
   const DataLinkRecord* const other = findDataLinkRecordByName(records_, name);
   const bool isOther = other && other != record;
   if (!checkNameCharacters(name, badCharacters) || isOther) {
-    if (isOther) sayTaken(name, this);
+    if (isOther) showNameTaken(name, this);
     CEdit* const box = tree().EditLabel(edit.treeItem);  // edit again until the name is valid
     if (box) {
       box->SetWindowText(name);

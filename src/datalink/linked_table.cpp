@@ -181,7 +181,7 @@ void setText(OdDbTable& table, int row, int column, const OdString& text, const 
 bool fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area,
           const CellRange& before = {}) {
   const auto keepsLook = [&](int row, int column) {
-    return !sheet.saysLooks() && before.has(row, column) && table.isLinked(row, column);
+    return !sheet.hasLooks() && before.has(row, column) && table.isLinked(row, column);
   };
   for (int column = area.left; column <= area.right; ++column) {
     if (keepsLook(range.top, range.left + column - area.left)) continue;
@@ -359,7 +359,7 @@ bool refreshTableRange(const DataLinkRecord& record, OdDbTable& table, const Cel
     return visibleText(*source.sheet, source.area.top + row, source.area.left + column);
   });
   const CellRange target = resizeLinkedRange(*filled, range, rows, columns, former);
-  const bool hasFormats = !source.sheet->saysLooks() && !former.empty();
+  const bool hasFormats = !source.sheet->hasLooks() && !former.empty();
   if (hasFormats) formats.restore(*filled, target, former);
   if (!fill(*filled, target, *source.sheet, source.area, hasFormats ? target : range)) return false;
   linkToSource(*filled, target, record.objectId, *source.sheet, source.area);

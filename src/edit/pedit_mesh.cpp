@@ -22,7 +22,7 @@ constexpr Keywords vertexOptions{L"Next Previous Move REgen eXit Left Right Up D
 enum VertexOption { kNext = 1, kPrevious, kMove, kRegen, kExit, kLeft, kRight, kUp, kDown };
 
 // SURFTYPE determines the type of surface.
-bool smoothAnew(OdDbPolygonMesh& mesh) {
+bool applySurfaceType(OdDbPolygonMesh& mesh) {
   const int type = shortVariable(L"SURFTYPE");
   if (type != OdDb::kQuadSurfaceMesh && type != OdDb::kCubicSurfaceMesh && type != OdDb::kBezierSurfaceMesh)
     return false;
@@ -32,7 +32,7 @@ bool smoothAnew(OdDbPolygonMesh& mesh) {
 void smoothMesh(OdDbPolygonMesh& mesh) {
   if (mesh.mSize() <= 3) return void(refuse(tooFewRows));
   if (mesh.nSize() <= 3) return void(refuse(tooFewColumns));
-  if (smoothAnew(mesh)) kvutPrintf(makingSegments);
+  if (applySurfaceType(mesh)) kvutPrintf(makingSegments);
 }
 
 // Moves a marker through the grid of vertices. Skips vertices outside the screen.
@@ -137,7 +137,7 @@ HostStatus CKvPeditCmd::editMeshVertices() {
       {
         auto mesh = ::open<OdDbPolygonMesh>(ids_[0], OdDb::kForWrite);
         mesh->moveGripPointsAt({walk.index()}, place - current);
-        if (mesh->polyMeshType() != OdDb::kSimpleMesh) smoothAnew(*mesh);
+        if (mesh->polyMeshType() != OdDb::kSimpleMesh) applySurfaceType(*mesh);
       }
       if (!read()) return end(RTERROR);
     } else if (option) {

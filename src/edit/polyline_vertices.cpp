@@ -16,7 +16,7 @@ using Vertex = OdGiPolyline::Vertex;
 bool fitsQuadratic() { return shortVariable(L"SPLINETYPE") != 6; }
 
 // SPLINETYPE determines the degree.
-void splineAnew(OdDbCurve& curve) {
+void refitSpline(OdDbCurve& curve) {
   if (auto* flat = castTo<OdDb2dPolyline>(&curve)) {
     flat->convertToPolyType(fitsQuadratic() ? OdDb::k2dQuadraticPoly : OdDb::k2dCubicPoly);
   }
@@ -65,7 +65,7 @@ bool changeShape(PlanarPolyline& polyline, Change change) {
   for (int i = 0; i < int(shape.vertices.size()); ++i) places.push_back(i);
   const bool isChanged = change(shape, places);
   if (isChanged && polyline.setShape(shape) != eOk) return false;
-  if (type >= OdDb::k2dQuadraticPoly) splineAnew(*old);
+  if (type >= OdDb::k2dQuadraticPoly) refitSpline(*old);
   return isChanged;
 }
 
@@ -92,7 +92,7 @@ bool changePoints(OdDb3dPolyline& polyline, Change change) {
       }
     }
   }
-  if (type != OdDb::k3dSimplePoly) splineAnew(polyline);
+  if (type != OdDb::k3dSimplePoly) refitSpline(polyline);
   return isChanged;
 }
 
@@ -148,7 +148,7 @@ std::vector<PathSegment> segmentsOf(const OdDbCurve& curve) {
 
 void moveVertex(OdDbObjectId id, int index, const OdGeVector3d& by) {
   auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
-  if (curve->moveGripPointsAt({index}, by) == eOk && isSplinedPolyline(*curve)) splineAnew(*curve);
+  if (curve->moveGripPointsAt({index}, by) == eOk && isSplinedPolyline(*curve)) refitSpline(*curve);
 }
 
 bool insertVertexAfter(OdDbObjectId id, int index, const OdGePoint3d& point) {
@@ -234,7 +234,7 @@ bool breakBetween(OdDbObjectId id, int first, int last) {
   source.close();
   const OdDbObjectId made = lmutads::postToDb(std::move(second));
   inheritGroups({id}, {made});
-  if (made && isSplined) splineAnew(*open<OdDbCurve>(made, OdDb::kForWrite));
+  if (made && isSplined) refitSpline(*open<OdDbCurve>(made, OdDb::kForWrite));
   return bool(made);
 }
 

@@ -109,7 +109,7 @@ ContentsOfLayers contentsOfAll() {
 }
 
 // Lists the number of objects per type, as the user can't see most of them.
-OdString objectsToldBy(const Contents& contents) {
+OdString countsByType(const Contents& contents) {
   std::map<OdString, int> counts;
   for (OdDbObjectId id : contents.objects) ++counts[translatedCaption(kindNameOf(id.objectClass()))];
   OdString all;
@@ -235,7 +235,7 @@ bool CKvSubLaydelCmd::confirm() const {
     kvutPrintf(severalWillGo);
     for (OdDbObjectId id : chosen_) kvutPrintf(L"%s\n", nameOfObject(id));
   }
-  kvedPrompt(objectsToldBy(contents));
+  kvedPrompt(countsByType(contents));
   bool yes = false;
   askYesNo(askGoOn, false, yes);
   if (!yes) kvutPrintf(stopped);
@@ -289,7 +289,7 @@ class LayersToDeleteDialog final : public CKvUiDialog {
     const bool inBlocks = !contents.blocks.isEmpty();
     const OdString question = count == 1 ? formatText(inBlocks ? askDeleteOneInBlocks : askDeleteOne, name)
                                          : formatText(inBlocks ? askDeleteManyInBlocks : askDeleteMany, count);
-    if (KvUiMessageBox(confirmTitle, (question + objectsToldBy(contents)).c_str(), MB_OKCANCEL | MB_ICONQUESTION,
+    if (KvUiMessageBox(confirmTitle, (question + countsByType(contents)).c_str(), MB_OKCANCEL | MB_ICONQUESTION,
                        {L"Delete", {}}) != IDOK)
       return;
     layers = selected;

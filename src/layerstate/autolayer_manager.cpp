@@ -35,7 +35,7 @@ bool drawsNothing(const OdString& name) {
                                            L"QSAVE", L"UNDO", L"U",     L"REDO", L"MREDO"};
   return names.count(name);
 }
-bool takesBack(const OdString& name) { return name == L"U" || name == L"UNDO"; }
+bool isUndoCommand(const OdString& name) { return name == L"U" || name == L"UNDO"; }
 
 // Falls back to Continuous if the rule has no linetype, or if it was erased.
 OdDbObjectId linetypeFor(const OdDbLayerTableRecord& layer, const AutoLayer& wanted) {
@@ -109,7 +109,7 @@ class CKvAutoLayerMgr final : public ModulePart, OdEditorReactor, KvApDocManager
   }
 
   void commandWillStart(const OdString& command) override {
-    if (takesBack(command)) takingBack_ = true;
+    if (isUndoCommand(command)) takingBack_ = true;
     const AutoLayer* wanted = layerFor(command);
     if (!wanted) return;
     OdDbDatabase* drawing = curDatabase();
@@ -118,7 +118,7 @@ class CKvAutoLayerMgr final : public ModulePart, OdEditorReactor, KvApDocManager
     if (const OdDbObjectId layer = readyLayer(*drawing, *wanted)) drawing->setClayer(layer);
   }
   void commandOver(const OdString& command) {
-    if (takesBack(command)) takingBack_ = false;
+    if (isUndoCommand(command)) takingBack_ = false;
     if (!layerFor(command) || !current().isSwitched) return;
     current().isSwitched = false;
     const OdDbObjectId before = std::exchange(current().before, {});

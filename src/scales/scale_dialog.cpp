@@ -52,7 +52,7 @@ void CScaleAddOrDeleteDlg::offeredChosen() {
 }
 
 // Returns false after moving the focus to the invalid value.
-bool CScaleAddOrDeleteDlg::stay(CWnd& control) const {
+bool CScaleAddOrDeleteDlg::focusInvalid(CWnd& control) const {
   GotoDlgCtrl(&control);
   if (&control == GetDlgItem(kOffered)) {
     item<CComboBox>(kOffered).SetEditSel(0, -1);
@@ -68,11 +68,11 @@ bool CScaleAddOrDeleteDlg::takeNewName() {
   if (!name.empty() && names_.exists(name)) {
     if (names_.isReferenced(name)) {
       KvUiMessageBox(nullptr, formatText(::isReferenced, name).c_str(), MB_ICONQUESTION);
-      return stay(nameControl());
+      return focusInvalid(nameControl());
     }
     const UINT kind = MB_YESNO | MB_ICONQUESTION;
     if (KvUiMessageBox(nullptr, formatText(askRedefine, name).c_str(), kind, {L"Redefine", L"Don't redefine"}) != IDYES)
-      return stay(nameControl());
+      return focusInvalid(nameControl());
     replaceExisting = true;
   }
   scale.name = name;
@@ -83,7 +83,7 @@ bool CScaleAddOrDeleteDlg::takeChangedName() {
   const OdString name = nameControl().GetWindowText().trim();
   if (!equalNoCase(name, scale.name) && names_.exists(name)) {
     KvUiMessageBox(nullptr, formatText(exists, name).c_str());
-    return stay(nameControl());
+    return focusInvalid(nameControl());
   }
   if (!name.empty()) scale.name = name;
   return true;
@@ -98,13 +98,13 @@ void CScaleAddOrDeleteDlg::OnOK() {
   if (!(isNew_ ? takeNewName() : takeChangedName())) return;
   if (nameControl().GetWindowText().trim().empty()) {
     KvUiMessageBox(nullptr, needsName);
-    stay(nameControl());
+    focusInvalid(nameControl());
     return;
   }
   double paper = scale.paperUnits, drawing = scale.drawingUnits;
   if (!isProtected_ && (!readUnits(kPaperUnits, paper) || !readUnits(kDrawingUnits, drawing))) {
     KvUiMessageBox(nullptr, badUnits);
-    stay(item<CEdit>(kPaperUnits));
+    focusInvalid(item<CEdit>(kPaperUnits));
     return;
   }
   scale.paperUnits = paper;

@@ -24,7 +24,7 @@ class CScaleAddOrDeleteDlg final : public CKvUiDialog {
   bool takeNewName(), takeChangedName();
   bool readUnits(int id, double& units) const;
   CWnd& nameControl() const { return isNew_ ? item<CComboBox>(kOffered) : item<CWnd>(kName); }
-  bool stay(CWnd& control) const;
+  bool focusInvalid(CWnd& control) const;
 
   const Names names_;
   const ScaleList offered_;

@@ -48,7 +48,7 @@ constexpr Keywords projections{L"None Ucs View"};
 constexpr Keywords edgeModes{L"Extend Noextend"};
 
 // Prints each reason only once for a selection, and nothing after Esc.
-ReportReason sayOnce() {
+ReportReason reportOnce() {
   return [said = std::set<int>()](const Text& text) mutable {
     if (!isEscTyped() && said.insert(text.number).second) kvutPrintf(text);
   };
@@ -59,7 +59,7 @@ ReportReason sayOnce() {
 bool trimObjects(const SelectionSet& objects, TrimEdges& edges, const EdgeRules& rules,
                  const std::function<void()>& beforeChange) {
   std::vector<TrimRecord> records;
-  const ReportReason say = sayOnce();
+  const ReportReason say = reportOnce();
   for (const SelectedObject& object : objects) {
     if (isEscTyped()) return false;
     if (auto record = planTrim(object, edges, rules, say)) records.push_back(std::move(*record));
@@ -159,7 +159,7 @@ void CKvTrimCmd::trim(const SelectionSet& objects) {
 
 void CKvTrimCmd::extend(const SelectionSet& objects) {
   std::vector<ExtendRecord> records;
-  const ReportReason say = sayOnce();
+  const ReportReason say = reportOnce();
   for (const SelectedObject& object : objects) {
     if (isEscTyped()) break;
     if (auto record = planExtension(object, edges_, rules(), say)) records.push_back(*record);

@@ -276,7 +276,7 @@ void DwgWriter::reference(DwgReference kind, int group) {
 }
 
 // Limited, since DXF files may be damaged.
-int DwgWriter::toldCount(int group) {
+int DwgWriter::storedCount(int group) {
   return int(std::clamp<int64_t>(wholeOf(group, 0), 0, int64_t(object.from.items.size())));
 }
 

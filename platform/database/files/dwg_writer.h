@@ -53,8 +53,8 @@ class DwgWriter {
   void softPointer(int group = 0, DwgNull = kNoNull) { reference(kSoftPointer, group); }
   void hardPointer(int group = 0, DwgNull = kNoNull) { reference(kHardPointer, group); }
 
-  int count(int group = 0) { return writeCount(toldCount(group), &BitOutput::shortInt32); }
-  int shortCount(int group = 0) { return writeCount(toldCount(group), &BitOutput::shortInt16); }
+  int count(int group = 0) { return writeCount(storedCount(group), &BitOutput::shortInt32); }
+  int shortCount(int group = 0) { return writeCount(storedCount(group), &BitOutput::shortInt16); }
   int countOf(int item, int group = 0) { return writeCount(countItems(item, group), &BitOutput::shortInt32); }
   int shortCountOf(int item, int group = 0) { return writeCount(countItems(item, group), &BitOutput::shortInt16); }
   bool has(int item);  // writes whether there is another group with that code
@@ -89,7 +89,7 @@ class DwgWriter {
   void enter(int group);
   const DxfItem* nextInOrder(int group);
   void reference(DwgReference kind, int group);
-  int toldCount(int group), countItems(int item, int group);
+  int storedCount(int group), countItems(int item, int group);
   int writeCount(int count, void (BitOutput::*write)(int64_t)) {
     (object.data.*write)(count);
     return count;

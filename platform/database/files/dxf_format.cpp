@@ -155,7 +155,7 @@ DxfValue dxfValueOf(int group) {
 }
 
 // Values out of range for their group were invalid in the first place, so they become 0.
-static inline int64_t heldBy(DxfValue kind, int64_t value) {
+static inline int64_t inRangeOf(DxfValue kind, int64_t value) {
   if (value >= INT16_MIN && value <= UINT16_MAX) return value;
   const bool isHeld =
       kind == DxfValue::kInt64 || (kind == DxfValue::kInt32 && value >= INT32_MIN && value <= UINT32_MAX);
@@ -409,7 +409,7 @@ bool DxfInput::readPlainGroups() {
         const char* const begin = at += isNegative;
         for (; isDigit(*at) && at - begin < 18; ++at) item.integer = item.integer * 10 + (*at - '0');
         if (at == begin) return false;
-        item.integer = heldBy(valuesOfGroups[number], isNegative ? -item.integer : item.integer);
+        item.integer = inRangeOf(valuesOfGroups[number], isNegative ? -item.integer : item.integer);
         break;
     }
     at += *at == '\r';
@@ -619,7 +619,7 @@ bool DxfInput::readTextGroup() {
   } else {
     group_.kind = DxfItem::kInteger;
     if (!isBlank && !integerIn(line, group_.integer)) return fail();
-    group_.integer = heldBy(kind, group_.integer);
+    group_.integer = inRangeOf(kind, group_.integer);
   }
   return isBlank ? passBlank() : true;
 }
