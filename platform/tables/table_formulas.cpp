@@ -123,9 +123,11 @@ class OdDbTable::Formulas final : public FieldCells {
       } else if (result.parts.size() > 1) {
         formatNumbers(result, look);
       }
-      const bool isSame =
-          moment_ ? result.text == content.shown || withoutFormat(result.value) == withoutFormat(content.value)
-                  : result.value == content.value && result.text == content.shown && result.problem == content.problem;
+      const bool isSameText = result.text == content.shown;
+      // Only regenerating writes the same value in another way, since the drawing's units may have changed.
+      const bool isSame = moment_ == kWhenRegenerated ? isSameText
+                          : moment_ ? isSameText || withoutFormat(result.value) == withoutFormat(content.value)
+                                    : result.value == content.value && isSameText && result.problem == content.problem;
       if (isSame) continue;
       if (!result.remark.empty()) kvutPrintf(L"\n" + result.remark);
       if (!isChanged) table_.assertWriteEnabled();
