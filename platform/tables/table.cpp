@@ -674,13 +674,44 @@ GridLine OdDbTable::lineBetween(int row, int column, CellEdge edge) const {
 
 OdResult OdDbTable::setTableStyle(OdDbObjectId style) {
   assertWriteEnabled();
+  const auto before = open<OdDbTableStyle>(style_), now = open<OdDbTableStyle>(style);
   style_ = style;
-  changed(true);
+  before && now ? followStyle(*before, *now) : changed(true);
   return eOk;
 }
 
-void OdDbTable::followStyle() {
+static void takeSizes(CellFormat& own, const CellFormat& look, double factor) {
+  own.own |= CellFormat::kTextHeight | CellFormat::kLeftMargin | CellFormat::kTopMargin | CellFormat::kRightMargin |
+             CellFormat::kBottomMargin | CellFormat::kHorizontalSpacing | CellFormat::kVerticalSpacing;
+  own.textHeight = look.textHeight * factor;
+  for (size_t i = 0; i < own.margins.size(); ++i) own.margins[i] = look.margins[i] * factor;
+}
+
+// The factor of a scaled table, whose cells all have text heights of their own; else 0.
+double OdDbTable::scaleOf(const OdDbTableStyle& style) const {
+  double scale = 0;
+  for (int row = 0; row < numRows(); ++row) {
+    for (int column = 0; column < numColumns(); ++column) {
+      const CellFormat own = ownFormat(row, column);
+      const double usual = style.format(cellStyleInForce(row, column)).textHeight;
+      if (!(own.own & CellFormat::kTextHeight) || !(usual > 0) || isLinked(row, column)) return 0;
+      if (scale > 0 && std::abs(own.textHeight - scale * usual) > 1e-6 * own.textHeight) return 0;
+      scale = own.textHeight / usual;
+    }
+  }
+  return scale;
+}
+
+void OdDbTable::followStyle(const OdDbTableStyle& before, const OdDbTableStyle& now) {
   assertWriteEnabled();
+  const double scale = scaleOf(before);
+  for (int row = 0; scale > 0 && row < numRows(); ++row) {
+    for (int column = 0; column < numColumns(); ++column) {
+      CellFormat own = ownFormat(row, column);
+      takeSizes(own, now.format(cellStyleInForce(row, column)), scale);
+      setOwnFormat(row, column, own);
+    }
+  }
   changed(true);
 }
 
@@ -782,16 +813,10 @@ bool OdDbTable::takeInScale() {
       if (isLinked(row, column)) return false;
     }
   }
-  constexpr int sizes = CellFormat::kTextHeight | CellFormat::kLeftMargin | CellFormat::kTopMargin |
-                        CellFormat::kRightMargin | CellFormat::kBottomMargin | CellFormat::kHorizontalSpacing |
-                        CellFormat::kVerticalSpacing;
   for (int row = 0; row < numRows(); ++row) {
     for (int column = 0; column < numColumns(); ++column) {
-      const CellFormat look = format(row, column);
       CellFormat own = ownFormat(row, column);
-      own.own |= sizes;
-      own.textHeight = look.textHeight * factor;
-      for (size_t i = 0; i < own.margins.size(); ++i) own.margins[i] = look.margins[i] * factor;
+      takeSizes(own, format(row, column), factor);
       for (GridLine& line : own.lines) line.spacing *= factor;
       for (TableContent& content : cell(row, column).contents) {
         content.scale *= factor;

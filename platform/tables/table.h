@@ -118,7 +118,8 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   OdResult setCellStyle(int row, int column, const OdString& name);
   OdDbObjectId tableStyle() const { return style_; }
   OdResult setTableStyle(OdDbObjectId style);
-  void followStyle();                             // updates the table after its style has changed
+  // Updates the table after its style has changed. A scaled table keeps its scale.
+  void followStyle(const OdDbTableStyle& before, const OdDbTableStyle& now);
   void takeLooksOf(const OdDbTableStyle& style);  // copies the formats into the cells, for a style that isn't stored
 
   enum State { kContentLocked = 1, kContentReadOnly = 2, kFormatLocked = 0x10, kFormatReadOnly = 0x20 };
@@ -237,6 +238,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   void cellChanged(int row, int column);
   void changed(bool isAll);  // marks the block as out of date
   bool takeInScale();
+  double scaleOf(const OdDbTableStyle& style) const;
   void update(OdDbObjectId sheet = {});
   void updateBlock();
   OdDbObjectId ownBlock();

@@ -90,11 +90,10 @@ static void renameCellStyles(OdDbTable& table, const Renamed& renamed) {
 }
 
 void storeTableStyle(OdDbObjectId id, const OdDbTableStyle& edited) {
+  if (!open<OdDbTableStyle>(id)) return;
+  const OdDbTableStyle before(*open<OdDbTableStyle>(id));
+  if (haveSameGroups(before, edited)) return;
   Renamed renamed;
-  {
-    const auto before = open<OdDbTableStyle>(id);
-    if (!before || haveSameGroups(OdDbTableStyle(*before), edited)) return;
-  }
   {
     auto stored = open<OdDbTableStyle>(id, OdDb::kForWrite);
     for (const TableCellStyle& old : stored->cellStyles()) {
@@ -113,6 +112,6 @@ void storeTableStyle(OdDbObjectId id, const OdDbTableStyle& edited) {
     auto table = open<OdDbTable>(user, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!table) continue;
     if (!renamed.empty()) renameCellStyles(*table, renamed);
-    table->followStyle();
+    table->followStyle(before, edited);
   }
 }
