@@ -110,7 +110,7 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   void turnText();
   void levelText();  // makes the text horizontal unless it is aligned with the leader
   void moveContent(const OdGeVector3d& offset);
-  void hangContent();  // on the first landing, which stays in place
+  void hangContent();             // on the first landing, which stays in place
   void alignText(int alignment);  // keeps the position of its box
   int sideOf(const Leader& leader) const;
   void takeLook(const MLeaderLook& look);
@@ -137,7 +137,7 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   OdGePoint3d origin_;
   OdGeVector3d planeX_{1, 0, 0}, planeY_{0, 1, 0};  // as stored in files, possibly not perpendicular
   std::vector<Leader> leaders_;
-  OdDbMText text_;  // its own colour is only what files tell
+  OdDbMText text_;  // its own colour is only preserved for files
   OdGePoint3d blockPosition_;
   std::map<OdDbObjectId, OdString> values_;
   // Only preserved for other programs.

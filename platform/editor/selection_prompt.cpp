@@ -183,7 +183,8 @@ class Sight final : public OdGiBaseVectorizer, public FaceDisplay {
   size_t met_ = 0;
 };
 
-// Groups and ALL take in what is frozen or off: whoever erases them must know.
+// Number of objects on frozen or hidden layers. Groups and ALL include them, which the user should know before erasing
+// the selection.
 int hiddenAmong(const OdDbObjectIdArray& ids) {
   if (ids.isEmpty()) return 0;
   const OdGsView view = currentGsView();

@@ -27,11 +27,11 @@ uint64_t numberAt(std::string_view data, size_t at, size_t size = 4) {
 }
 std::string_view from(std::string_view data, size_t at) { return data.substr(std::min(at, data.size())); }
 
-// The numbers of the segments in new files, in their order. 0 is none.
+// Numbers of the segments in new files, in their order. 0 means none.
 enum Segments { kIndex = 1, kRecordIndex, kRecords, kSchemaIndex, kSchemas, kSearch, kSegments };
 
 struct Segment {
-  std::string name, data;             // data: behind the head
+  std::string name, data;             // data: without the header
   size_t namesAt = 0, recordsAt = 0;  // offsets in the segment, in units of 16 bytes
 };
 
@@ -91,7 +91,7 @@ Segment schemas() {
   return content;
 }
 
-// The whole section. Segments that this program doesn't know stay as they are.
+// The whole section. Unsupported segments stay unchanged.
 class BodySection {
  public:
   BodySection();
@@ -109,7 +109,14 @@ class BodySection {
   std::string write();
 
  private:
-  enum Part { kIndexAt = 6, kCount = 8, kSchemaIndexOf, kRecordIndexOf, kSearchOf, kSize = 13 };  // numbers in the head
+  enum Part {
+    kIndexAt = 6,
+    kCount = 8,
+    kSchemaIndexOf,
+    kRecordIndexOf,
+    kSearchOf,
+    kSize = 13
+  };  // indices of numbers in the header
   struct Record {
     uint64_t owner = 0, schema = 0;
     size_t segment = 0;
@@ -143,7 +150,8 @@ BodySection::BodySection()
   head_.resize(headSize);
 }
 
-// In damaged files segments and records may lie within each other. Copying stops before they take more than the file.
+// In damaged files, segments and records may overlap. Copying stops once their total size would exceed that of the
+// file.
 BodySection::BodySection(std::string_view file) : head_(file.substr(0, headSize)) {
   head_.resize(headSize);
   const std::string_view index = from(file, part(kIndexAt) + segmentHead);
@@ -178,7 +186,7 @@ void BodySection::readRecords(size_t left) {
     const size_t first = segment.recordsAt * inner - segmentHead, begin = numberAt(segment.data, place + 16);
     std::string_view data = from(from(segment.data, first), begin);
     const size_t size = 4 + numberAt(data, 0), next = numberAt(segment.data, place + recordSize + 16);
-    // Large data are stored in other segments, and the record tells which. Its size isn't known.
+    // Large data are stored in other segments, which the record refers to. Such a record doesn't state its own size.
     const bool isLast = place + 2 * recordSize > first || next <= begin;
     data = data.substr(0, size <= data.size() ? size : isLast ? data.size() : next - begin);
     if (data.size() > left) return;

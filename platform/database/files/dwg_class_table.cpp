@@ -11,7 +11,7 @@
 
 namespace dwg {
 
-constexpr ClassVersions isOnlyRead{INT_MAX};  // others are written instead
+constexpr ClassVersions isOnlyRead{INT_MAX};  // written as objects of other classes
 static constexpr DwgClass entities[] = {
     {"LINE", "", 19, line, line},
     {"POINT", "", 27, point, point},
@@ -167,12 +167,13 @@ std::span<const DwgClass> dwgClasses(bool ofEntities) {
 
 bool isDwgClass(std::string_view type, OdDb::DwgVersion version, const DwgClassNames& known) {
   static const std::set<std::string_view> types = [] {
-    std::set<std::string_view> all{"ACAD_PROXY_ENTITY", "ACAD_PROXY_OBJECT"};  // have the data they came with
+    std::set<std::string_view> all{"ACAD_PROXY_ENTITY", "ACAD_PROXY_OBJECT"};  // proxies keep their original data
     for (bool ofEntities : {true, false})
       for (const DwgClass& row : dwgClasses(ofEntities)) all.insert(row.type);
     return all;
   }();
-  // Older versions have no form for annotation scales, and replace multileaders with other objects.
+  // Older versions have no encoding for scale representations, so these are stored as lists of groups. Multileaders are
+  // replaced with other objects there.
   if (version < OdDb::k2007 && type.ends_with("CONTEXTDATA_CLASS") && !known.contains(type))
     return type.find("MLEADER") != type.npos;
   return types.contains(type) || type.ends_with("SURFACE");

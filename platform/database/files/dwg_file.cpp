@@ -13,8 +13,8 @@ namespace {
 
 size_t numberAt(std::string_view data, size_t at, int bytes) { return BitInput(data, 8 * at, SIZE_MAX).number(bytes); }
 
-// Tables in the order of DXF files, but for the last two: before version 2000 dimension styles have the names of
-// blocks.
+// Tables in the order of DXF files, except that block records precede dimension styles, which before version 2000 store
+// block names.
 constexpr DwgType tableTypes[] = {kModelViewTable, kLinetypeTable,    kLayerTable, kStyleTable,         kViewTable,
                                   kUcsTable,       kApplicationTable, kBlockTable, kDimensionStyleTable};
 
@@ -42,7 +42,7 @@ DwgFile::DwgFile(std::string_view file) : version_(versionOfMark(file.substr(0, 
 void DwgFile::findParts(std::string_view file) {
   std::string classes, map, bodies;
   if (version_ < OdDb::k2004) {
-    // The beginning of the file tells where the sections lie.
+    // The file starts with a table of the sections.
     enum Part { kHeader, kClasses, kMap, kFree, kUnits };
     constexpr size_t entry = 9, first = 25;
     const auto part = [&](Part number) {
@@ -50,7 +50,7 @@ void DwgFile::findParts(std::string_view file) {
                    size = numberAt(file, first + number * entry + 5, 4);
       return std::string(file.substr(std::min(at, file.size()), size));
     };
-    // Both begin with a mark, by which they are found if the beginning of the file is damaged.
+    // Both sections start with a sentinel, by which they can be found if the table is damaged.
     const auto marked = [&](Part number, std::string_view mark) {
       std::string found = part(number);
       return found.starts_with(mark) ? found : std::string(file.substr(std::min(file.find(mark), file.size())));
@@ -69,12 +69,12 @@ void DwgFile::findParts(std::string_view file) {
     summary_ = part("AcDb:SummaryInfo");
     classes = part("AcDb:Classes");
     map = part("AcDb:Handles");
-    const std::string settings(part("AcDb:Template"));  // its last number
+    const std::string settings(part("AcDb:Template"));  // ends with the value of MEASUREMENT
     measurement_ = int(numberAt(settings, std::max<size_t>(settings.size(), 2) - 2, 2));
     ownObjects_ = part("AcDb:AcDbObjects");
     objectData_ = ownObjects_;
     if (version_ >= OdDb::k2013) bodyPart_ = part("AcDb:AcDsPrototype_1b");
-    if (pages_.damagedPages == pages_.pages) pages_.damagedPages = 0;  // some programs write no sums
+    if (pages_.damagedPages == pages_.pages) pages_.damagedPages = 0;  // some programs write no checksums
   }
   readClasses(classes);
   readMap(map);
@@ -84,7 +84,7 @@ void DwgFile::findParts(std::string_view file) {
   readNames();
 }
 
-// The solids' modelling data. A head of each segment tells where its records begin, and where what they tell.
+// Reads the modelling data of solids. The header of each segment contains the offsets of its records and of their data.
 void DwgFile::readBodies(std::string_view part) {
   constexpr std::string_view mark = "\xAC\xD5_data_";
   constexpr size_t headSize = 48, recordSize = 20, unit = 16;
@@ -134,7 +134,7 @@ void DwgFile::readClasses(std::string_view part) {
     data.shortInt16();
     data.skip(17);
   }
-  constexpr size_t least = 20;  // bits of a class
+  constexpr size_t least = 20;  // minimum size of a class in bits
   while (data.left() > least && !source.isOverrun()) {
     DwgFileClass one;
     const int number = data.shortInt16();
@@ -196,7 +196,7 @@ DwgClassNames DwgFile::namesOfClasses() const {
   DwgClassNames names;
   for (const DwgFileClass& one : classes_)
     if (!one.isListed) names.insert(one.type);
-  // Surfaces of all kinds are written as plain ones.
+  // All types of surfaces are written as SURFACE.
   if (std::ranges::any_of(names, [](const std::string& name) { return name.ends_with("SURFACE"); }))
     names.insert("SURFACE");
   return names;
@@ -216,7 +216,7 @@ const DwgFileType& DwgFile::typeOf(int number) const {
 
 void DwgFile::readMap(std::string_view map) {
   MemoryBudget wanted(4);         // sorting takes four times as much
-  constexpr size_t shortest = 2;  // bytes of an entry
+  constexpr size_t shortest = 2;  // minimum size of an entry in bytes
   objects_.reserve(map.size() / shortest);
   for (size_t at = 0; at + 2 < map.size();) {
     const size_t size = size_t(uint8_t(map[at])) << 8 | uint8_t(map[at + 1]), end = std::min(at + size, map.size());
@@ -255,10 +255,10 @@ void DwgFile::sortPlaces() {
   objects_.erase(repeated.begin(), repeated.end());
 }
 
-// Without the map, objects are known by their checksums. Each stands behind the last one.
+// Finds the objects without the map: they follow each other, and are recognised by their checksums.
 void DwgFile::searchObjects() {
   objects_.clear();
-  size_t left = size_t(1) << 30;  // bytes to sum up
+  size_t left = size_t(1) << 30;  // limits the bytes for which checksums are calculated
   for (size_t at = 0; at < objectData_.size() && left;) {
     const DwgFrame frame = frameAt(at);
     const size_t end = frame.end / 8;
@@ -273,7 +273,7 @@ void DwgFile::searchObjects() {
 
 uint32_t DwgFile::find(uint64_t handle) const {
   if (objects_.empty() || handle < objects_.front().handle || handle > objects_.back().handle) return none;
-  // Most handles are consecutive, so that the distances to the first and the last one leave few places.
+  // Binary search in a small range, since most handles are consecutive.
   const size_t last = objects_.size() - 1, behind = objects_.back().handle - handle;
   const auto from = objects_.begin() + ptrdiff_t(last - std::min(last, behind));
   const auto to = objects_.begin() + ptrdiff_t(std::min(last, handle - objects_.front().handle));
@@ -362,7 +362,7 @@ DwgFile::Neighbours DwgFile::neighboursOf(const DwgFrame& frame) const {
   return found;
 }
 
-// The record of an entity as it was, but for what leads to the entities beside it.
+// The record of an entity with new references to the neighbouring entities.
 std::string DwgFile::recordBetween(const DwgFrame& frame, uint64_t previous, uint64_t next) const {
   constexpr size_t longSize = 0x8000;
   const Neighbours before = neighboursOf(frame);
@@ -395,10 +395,10 @@ DwgSource DwgFile::source(const DwgFrame& frame, GroupList& groups) const {
   return source;
 }
 
-// What an object tells about its place among the others.
+// What determines the position of an object in the DXF order.
 struct DwgFile::Facts {
   uint64_t next = 0;
-  uint32_t number = 0;  // of the owner
+  uint32_t number = 0;  // number of the owner
   uint32_t size = 0;
   bool isEntity = false, isThere = false;
 };
@@ -435,11 +435,11 @@ class DwgFile::Sorter {
   void begin(Section section) { add(kSection, section); }
 
   void readAllFacts() {
-    constexpr size_t worthwhile = 20'000;  // objects for a thread
+    constexpr size_t worthwhile = 20'000;  // minimum number of objects per thread
     onThreads(facts_.size(), worthwhile, [this](size_t i, size_t end) {
       for (; i < end; ++i) readFacts(uint32_t(i));
     });
-    // In a damaged file objects may lie within each other, so that it would take forever.
+    // Limits the time for damaged files, in which objects may overlap.
     size_t left = 2 * file_.objectData_.size();
     for (size_t i = 0; i < facts_.size(); ++i) {
       if (facts_[i].size > left) {
@@ -465,7 +465,7 @@ class DwgFile::Sorter {
     if (facts.isEntity && file_.version_ < OdDb::k2004) facts.next = file_.neighboursOf(frame).next;
   }
 
-  // What an object owns, in its own order.
+  // The objects that an object owns, in the order in which it lists them.
   std::vector<uint32_t> owned(uint32_t object, std::initializer_list<int> codes) const {
     std::vector<uint32_t> all;
     if (object == none) return all;
@@ -477,7 +477,7 @@ class DwgFile::Sorter {
     while (references.left() >= least) {
       const BitInput::Handle handle = references.handle();
       if (std::ranges::find(codes, handle.code) == codes.end() || !handle.value) continue;
-      // Mostly one follows the other.
+      // Mostly, the next handle belongs to the next object.
       const bool isNext =
           last != none && last + 1 < file_.objects_.size() && file_.objects_[last + 1].handle == handle.value;
       const uint32_t found = isNext ? last + 1 : file_.find(handle.value);
@@ -530,7 +530,8 @@ class DwgFile::Sorter {
     return std::span(parts_).subspan(firstOfOwner_[owner], firstOfOwner_[owner + 1] - firstOfOwner_[owner]);
   }
 
-  // The owner lists its parts, or each leads to the next one. Those that were lost on the way follow at the end.
+  // The parts in the order in which the owner lists them, or in which each refers to the next one. In damaged files,
+  // parts that can't be reached this way are appended.
   std::vector<uint32_t> inOrder(uint32_t owner) {
     const std::span<uint32_t> parts = partsOf(owner);
     std::vector<uint32_t> all;
@@ -572,7 +573,7 @@ class DwgFile::Sorter {
       const uint32_t table = this->table(type);
       add(kTable, table == none ? uint32_t(type) << 24 : table);
       std::vector<uint32_t> records;
-      const auto take = [&](uint32_t record) {  // once, even if a damaged table lists it again
+      const auto take = [&](uint32_t record) {  // ignores duplicates in damaged tables
         if (typeOf(record) == type + 1 && std::exchange(facts_[record].isThere, false)) records.push_back(record);
       };
       for (uint32_t record : owned(table, {kSoftOwner, kHardOwner})) take(record);
@@ -590,7 +591,7 @@ class DwgFile::Sorter {
     add(kEndOfSection);
   }
 
-  // Anonymous blocks are numbered by their places in the table, where there may be gaps.
+  // Anonymous blocks are numbered by their index in the table, which may have gaps.
   void findPlaces(uint32_t table) {
     if (table == none) return;
     const DwgFrame frame = file_.frameOf(table);
@@ -665,7 +666,8 @@ void DwgFile::sort() { Sorter(*this).sort(); }
 
 // ---- Names ----
 
-// Extended data refer to applications and layers by name. Files leave out the numbers of anonymous blocks.
+// Reads the names of applications and layers, which extended data refer to, and of blocks. Adds the numbers of
+// anonymous blocks, which files omit.
 void DwgFile::readNames() {
   std::vector<DxfItem> items;
   GroupList groups(items);

@@ -8,9 +8,9 @@ struct DwgSource;
 BitOutput dwgHeader(const OdDbDatabase& database, const DwgIndex& drawing, const BufferedObject& settings,
                     uint64_t handleSeed);
 
-// What a file's header says about its structure.
+// References in the header that are needed to read the file.
 struct DwgHeaderReferences {
   uint64_t modelSpace = 0, paperSpace = 0, namedObjects = 0, byLayer = 0, byBlock = 0, continuous = 0, handleSeed = 0;
-  std::map<std::string, double> numbers;  // all variables by name; those without one by their order
+  std::map<std::string, double> numbers;  // all variables by name, unused ones by their position
 };
 DwgHeaderReferences readDwgHeader(DwgSource& source);  // also adds the variables as groups

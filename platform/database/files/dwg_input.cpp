@@ -9,7 +9,7 @@
 
 namespace {
 
-// References to an object or from it that all classes have.
+// Reactors and extension dictionary, which all classes have.
 void readLinks(DwgSource& source, int32_t reactors, bool hasDictionary) {
   GroupList& groups = source.groups;
   if (reactors > 0) groups.text(102, "{ACAD_REACTORS");
@@ -22,7 +22,7 @@ void readLinks(DwgSource& source, int32_t reactors, bool hasDictionary) {
   groups.text(102, "}");
 }
 
-// The values of all entities.
+// The common properties of entities.
 class EntityHead {
  public:
   EntityHead(const DwgFile& file, DwgSource& source) : file_(file), source_(source) {}
@@ -47,7 +47,7 @@ class EntityHead {
     hasNeighbours_ = !since(OdDb::k2004) && !data.bit();
     source_.hasBodyApart = since(OdDb::k2013) && data.bit();
     color_ = uint16_t(data.shortInt16());
-    // The object of a named colour tells the exact one.
+    // For a named colour, the colour object contains the exact one.
     if ((color_ & (kExactColor | kNamedColor)) == kExactColor) exact_ = data.shortInt32() & 0xFFFFFF;
     if (color_ & kTransparent) transparency_ = data.shortInt32();
     linetypeScale_ = data.shortReal();
@@ -102,7 +102,7 @@ class EntityHead {
     }
   }
 
-  // Colors of books are objects of their own, with their names.
+  // Colours from colour books are separate objects with a name.
   void addFromBook(uint64_t color) {
     const uint32_t object = file_.find(color);
     if (object == DwgFile::none) return;
@@ -114,7 +114,7 @@ class EntityHead {
     readDwgHead(file_, frame, source);
     items.resize(first);
     source.color(62, source.data);
-    if (index() != byLayer) items.erase(items.begin() + ptrdiff_t(first));  // the entity tells it, too
+    if (index() != byLayer) items.erase(items.begin() + ptrdiff_t(first));  // the entity has an index, too
   }
   static constexpr int byLayer = 256;
   int index() const { return color_ & 0x1FF; }
@@ -236,7 +236,7 @@ std::string_view DwgInput::nextType() const {
   return at_ < order().size() && order()[at_].kind == DwgFile::kPart ? "ATTRIB" : "";
 }
 
-constexpr size_t usualSize = 400;  // of an object in a DXF file
+constexpr size_t usualSize = 400;  // typical size of an object in a DXF file
 
 size_t DwgInput::bytesLeft() const { return usualSize * (order().size() - std::min(at_, order().size())); }
 
@@ -304,7 +304,7 @@ void DwgInput::readHeader() {
   readSummary(source);
 }
 
-// The title, author and so on.
+// Drawing properties such as title and author.
 void DwgInput::readSummary(DwgSource& source) {
   constexpr std::string_view names[] = {"$TITLE",    "$SUBJECT", "$AUTHOR",         "$KEYWORDS",
                                         "$COMMENTS", "",         "$REVISIONNUMBER", ""};
@@ -346,7 +346,7 @@ void DwgInput::readTable(const DwgFile::Entry& entry) {
   readDwgData(*file_, frame, source);
 }
 
-// DXF tells some properties of a block with the entity at its beginning.
+// In DXF, some properties of a block belong to the BLOCK entity.
 void DwgInput::readBlock(uint32_t record, uint32_t head) {
   DwgFrame frame = file_->frameOf(record);
   const uint64_t owner = frame.handle;
@@ -401,7 +401,7 @@ void DwgInput::readObject(const DwgFile::Entry& entry) {
   readDwgData(*file_, frame, source);
 }
 
-// The names of anonymous blocks have numbers that the file tells elsewhere.
+// Sets the name of an anonymous block, whose number isn't stored with it.
 void DwgInput::setName(size_t first, std::string_view name) {
   const auto at = std::find_if(items_.begin() + ptrdiff_t(first), items_.end(),
                                [](const DxfItem& item) { return item.group == 2; });
@@ -410,7 +410,7 @@ void DwgInput::setName(size_t first, std::string_view name) {
   at->length = uint32_t(name.size());
 }
 
-// A surface may be made in ways that nobody knows: then the shape is left.
+// Drops the groups that describe how a surface was created if that is unsupported. The surface keeps its shape.
 void DwgInput::dropMaking(size_t first) {
   const auto isMaking = [](const DxfItem& item) {
     const std::string_view text = item.group == 100 ? textOf(item) : std::string_view();
@@ -420,7 +420,7 @@ void DwgInput::dropMaking(size_t first) {
   type_ = "SURFACE";
 }
 
-// The graphics that an entity shows where its class is unknown.
+// Preview graphics, for programs that don't support the class.
 void DwgInput::picture(const DwgFrame& frame) {
   if (!frame.pictureSize) return;
   groups_.integer(160, int64_t(frame.pictureSize));
@@ -429,7 +429,7 @@ void DwgInput::picture(const DwgFrame& frame) {
   groups_.bytes(310, {bytes, frame.pictureSize});
 }
 
-// The size in bits, and what they are.
+// Adds the remaining bits as binary groups, preceded by their number.
 void DwgInput::bits(int sizeGroup, int group, BitInput from) {
   const size_t count = from.left(), size = (count + 7) / 8;
   groups_.integer(sizeGroup, int64_t(count));
@@ -440,8 +440,7 @@ void DwgInput::bits(int sizeGroup, int group, BitInput from) {
   groups_.bytes(group, {bytes, size});
 }
 
-// Objects that only other programs understand become proxies, which contain what the file says about them, bit by bit.
-// The file may have proxies, too.
+// Unsupported objects become proxies, which contain the record bit by bit. The file itself may also contain proxies.
 void DwgInput::readUnknown(const DwgFrame& frame, const DwgFileType& type, DwgSource& source) {
   const bool isProxy = frame.type == proxyEntity || frame.type == proxyObject;
   type_ = type.isEntity ? "ACAD_PROXY_ENTITY" : "ACAD_PROXY_OBJECT";

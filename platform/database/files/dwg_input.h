@@ -1,4 +1,4 @@
-// Standard .dwg files as a stream of objects.
+// Reads standard .dwg files as a stream of objects.
 #pragma once
 #include <functional>
 
@@ -8,9 +8,9 @@
 class DwgInput final : public GroupInput {
  public:
   explicit DwgInput(std::string_view data);
-  // Only some of the entities, by their numbers, and all other objects.
+  // Reads only the entities for whose number `isWanted` returns true, and all other objects.
   DwgInput(const DwgFile& file, const std::function<bool(uint32_t)>& isWanted);
-  void readAllValues() { readsAllValues_ = true; }  // also those that DXF lacks
+  void readAllValues() { readsAllValues_ = true; }  // including those that DXF lacks
   bool isReadable() const { return file_->count() > 0; }
   int damagedPages() const { return file_->damagedPages(); }
   DwgClassNames classes() const { return file_->namesOfClasses(); }
@@ -46,7 +46,7 @@ class DwgInput final : public GroupInput {
 
   std::shared_ptr<const DwgFile> file_;
   bool readsAllValues_ = false;
-  std::shared_ptr<const Order> some_;  // unless all are wanted
+  std::shared_ptr<const Order> some_;  // null if all objects are read
   size_t at_ = 0;
   GroupList groups_{items_};
 };

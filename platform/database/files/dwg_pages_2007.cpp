@@ -9,8 +9,8 @@
 
 namespace {
 
-// New bytes are stored in pieces from the last to the first, those of 2 and 3 bytes backwards. These are the lengths of
-// the pieces of 0 to 31 bytes.
+// Literal bytes are stored in pieces, the last one first; pieces of 2 and 3 bytes are reversed. These are the lengths
+// of the pieces for 0 to 31 bytes.
 constexpr std::string_view pieces[] = {"",    "1",    "2",     "3",     "4",    "14",    "141",   "241",
                                        "8",   "18",   "181",   "281",   "48",   "148",   "1481",  "2481",
                                        "88",  "818",  "1881",  "388",   "488",  "1488",  "2488",  "3488",

@@ -258,7 +258,7 @@ static std::string secretOf(std::string_view file) {
   return first;
 }
 
-// Without their maps, pages are known by their heads, and what belongs together by how it begins.
+// Finds a section without the maps. Pages are recognised by their headers, sections by the beginning of their data.
 static RawBytes searchedSection(std::string_view file, std::string_view name) {
   constexpr std::pair<std::string_view, std::string_view> beginnings[] = {
       {"AcDb:AcDbObjects", {"\xCA\x0D\0\0", 4}},
@@ -293,7 +293,7 @@ RawBytes sectionOf(std::string_view file, std::string_view name, SectionFacts* f
   std::map<uint64_t, size_t> places;  // of the pages
   const std::string pages = unpackedMap(file, headSize + numberAt(secret, 0x54, 8));
   size_t place = headSize;
-  constexpr size_t gapSize = 16;  // what free space tells in addition
+  constexpr size_t gapSize = 16;  // size of the additional data for free space
   for (size_t at = 0; at + 8 <= pages.size(); at += 8) {
     const size_t number = numberAt(pages, at, 4);
     places[number] = place;

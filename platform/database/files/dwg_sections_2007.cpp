@@ -51,7 +51,7 @@ std::string packed(const std::string& data) {
   return packed.size() < data.size() ? packed : data;
 }
 
-// Maps of pages and of sections. Each is stored twice, and its contents as often as its page holds them.
+// A map of pages or sections. Each is stored in two pages, which repeat the contents as often as they fit.
 struct Map {
   size_t size = 0, packedSize = 0, repeats = 0;
   uint64_t sum = 0, packedSum = 0;
@@ -233,8 +233,8 @@ class SectionWriter2007 {
   }
 
   std::string file_;
-  std::vector<size_t> sizes_;   // of all pages but the page maps
-  std::vector<size_t> places_;  // of the sections
+  std::vector<size_t> sizes_;   // sizes of all pages except the page maps
+  std::vector<size_t> places_;  // offsets of the sections
 };
 
 }  // namespace
@@ -312,7 +312,7 @@ RawBytes sectionOf2007(std::string_view file, std::string_view name, SectionFact
       if (own == name && page.size() == pageHead / 8) pages.push_back(std::move(page));
     }
     if (own != name) continue;
-    std::ranges::sort(pages);  // by their places in the section: they differ in size
+    std::ranges::sort(pages);  // by their offsets in the section, as their sizes differ
     std::vector<size_t> borders;
     for (std::vector<uint64_t>& page : pages) {
       borders.push_back(std::min(page[0], size));

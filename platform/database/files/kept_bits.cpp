@@ -6,11 +6,11 @@
 namespace {
 
 enum { kClass = 91, kVersion = 95, kFromDxf = 70 };
-// Sizes in bits, which older files have in other groups, and the groups with what follows.
+// Group codes for the sizes in bits, in newer and older DXF versions.
 constexpr int dataSizes[] = {161, 93}, textSizes[] = {162, 96};
 bool isOf(const int (&sizes)[2], int group) { return group == sizes[0] || group == sizes[1]; }
 
-// The upper half of the version tells the release.
+// The upper half of the number is the maintenance release.
 bool isOlder(int64_t told, OdDb::DwgVersion version) { return (told & 0xFFFF) < version; }
 bool isHeld(int64_t told, int64_t type, OdDb::DwgVersion version) {
   return (told & 0xFFFF) == version || (isOlder(told, version) && type > proxyObject);
@@ -48,7 +48,7 @@ int typeOfKept(const BufferedObject& object, OdDb::DwgVersion version) {
   return type < proxyEntity ? int(type) : 0;
 }
 
-// What the file says of an object from an older one.
+// Version information that newer files store with objects from older ones.
 static void writeOrigin(DwgObject& object) {
   const DwgIndex& drawing = object.drawing;
   const int64_t version = itemOf(object.from, kVersion)->integer;
@@ -63,10 +63,10 @@ static void writeOrigin(DwgObject& object) {
 void writeKeptBits(DwgWriter& writer) {
   DwgObject& object = writer.object;
   if (isOlder(itemOf(object.from, kVersion)->integer, object.drawing.version())) writeOrigin(object);
-  BitOutput streams[2];  // the values and the texts
+  BitOutput streams[2];  // values, texts
   BitOutput* next = nullptr;
   int64_t left = 0;
-  bool isOwn = false;  // behind the groups that all objects have
+  bool isOwn = false;  // after the common properties
   for (const DxfItem& item : object.from.items) {
     if (item.group >= 1000) break;
     isOwn |= item.group == kVersion;

@@ -1,6 +1,5 @@
-// Objects that only other programs understand. What a .dwg file says about them stays as it is, bit by bit, and goes
-// back into files of the same version. Newer files say as well which version it is from. Proxies keep it in the groups
-// that DXF has for such objects.
+// Unsupported objects keep their records from a .dwg file bit by bit, as proxies with the same groups as in DXF. The
+// records are written back into files of the same version, and into newer ones together with their original version.
 #pragma once
 #include "database/filer.h"
 #include "database/files/dwg_numbers.h"

@@ -35,11 +35,11 @@ enum EntityType {
 
 }  // namespace
 
-// What an entity tells before its own values.
+// The values at the beginning of each entity.
 struct OldDwgInput::Entity {
   int type = 0;
   bool isErased = false;
-  size_t size = 0, data = 0;  // in bytes; place of the values
+  size_t size = 0, data = 0;  // size in bytes; offset of the entity's own values
   unsigned layer = 0, flags = 0, has = 0, more = 0;
   size_t jump = 0;
 };
@@ -122,8 +122,8 @@ void OldDwgInput::list() {
   }
 }
 
-// Since release 11 each section stands between two marks, the second of which has all bits of the first turned over.
-// If the header is damaged, they tell where the entities are.
+// Since release 11 each section is enclosed in sentinels; the second one is the bitwise complement of the first. They
+// are used to find the entities if the header is damaged.
 void OldDwgInput::findMarks() {
   struct Mark {
     Part& part;
@@ -146,7 +146,7 @@ void OldDwgInput::findMarks() {
 
 void OldDwgInput::findTables() {
   struct Place {
-    size_t variables, at;  // the header has them if it has more variables than that
+    size_t variables, at;  // `at` is valid if the header has more than this number of variables
   };
   constexpr Place places[] = {{0, 0x2C},    {0, 0x36},    {0, 0x40},    {0, 0x4A},   {0, 0x54},
                               {129, 0x3EF}, {129, 0x500}, {158, 0x512}, {160, 0x522}};
@@ -174,11 +174,11 @@ std::string_view OldDwgInput::nameOf(uint64_t record) const {
   return recordName(table, number);
 }
 
-// Blocks without names are numbered by their places in the table.
+// Anonymous blocks are numbered by their index in the table.
 void OldDwgInput::findNames() {
   constexpr size_t offsetAt = 33, sizeBits = 0x3FFFFFFF;
   const Table& table = tables_[kBlocks];
-  const size_t count = since(110) ? 2 : 0;  // bytes for the number of references
+  const size_t count = since(110) ? 2 : 0;  // size of the reference count in bytes
   for (uint32_t i = 0; i < table.count; ++i) {
     std::string name(recordName(kBlocks, i));
     if (name.starts_with('*')) name += std::to_string(i);
@@ -190,7 +190,7 @@ void OldDwgInput::findNames() {
 OldDwgInput::Entries OldDwgInput::blocks() {
   Entries all = std::move(blocksAmongEntities_);
   follow(blocks_, all);
-  bool isDimension = false;  // which has points that no program shows
+  bool isDimension = false;  // its definition points aren't displayed
   const auto typeOf = [&](const Entry& entry) { return entry.kind == kEntity ? entityAt(entry.at).type : 0; };
   std::erase_if(all, [&](const Entry& entry) {
     const int type = typeOf(entry);
@@ -211,7 +211,7 @@ OldDwgInput::Entries OldDwgInput::blocks() {
   return all;
 }
 
-// In the first releases blocks stand among the entities.
+// In the first releases, blocks are stored among the entities.
 void OldDwgInput::separateBlocks(Entries& entities) {
   Entries others;
   bool isInside = false;
@@ -224,7 +224,7 @@ void OldDwgInput::separateBlocks(Entries& entities) {
   entities = std::move(others);
 }
 
-// What was changed late stands behind all others, and jumps lead there and back.
+// Entities that were changed later are stored at the end of the file; jump records lead there and back.
 void OldDwgInput::follow(Part part, Entries& entities) {
   std::set<size_t> visited;
   size_t repeatedFrom = SIZE_MAX;
@@ -355,7 +355,7 @@ void OldDwgInput::readRecord(const Entry& entry) {
   oldDwgRecords()[entry.at].read(reader);
 }
 
-// A block that the file doesn't have, or the reference to it.
+// Name of the block that is created for repeated entities, for the block and for the references to it.
 void OldDwgInput::nameRepeated(uint32_t number) {
   groups_.text(2, groups_.keep("*U" + std::to_string(number)));
   groups_.point(10, std::array<double, 3>().data(), 3);
@@ -380,7 +380,7 @@ void OldDwgInput::readBlock(const Entry& entry) {
         70, int(number(table.at + entry.number * table.recordSize, 1)) & (anonymous | hasAttributes | isReference));
 }
 
-// What all entities have. Returns the data that applications have attached.
+// Reads the common properties of entities. Returns the extended data.
 BitInput OldDwgInput::readHead(const Entity& entity, DwgSource& source) {
   BitInput &data = source.data, attached;
   const auto has = [&](unsigned flag) { return (entity.flags & flag) != 0; };
@@ -442,7 +442,7 @@ void OldDwgInput::readEntity(const Entry& entry) {
   readOwn(entity, entry.at);
 }
 
-// An item of data that applications have attached.
+// Reads an item of extended data.
 void OldDwgInput::readData(DwgSource& source, BitInput& data) {
   enum { kText, kApplication, kBrace, kLayer, kBytes, kReference, kPoint = 10, kReal = 40, kWhole = 70, kLong };
   const int code = data.byte(), group = 1000 + code;

@@ -1,4 +1,4 @@
-// .dwg files of releases before 13 as a stream of objects like those in a DXF file of release 12.
+// Reads .dwg files of releases before 13 as a stream of objects like those in a DXF file of release 12.
 #pragma once
 #include <map>
 
@@ -28,14 +28,14 @@ class OldDwgInput final : public GroupInput, private DwgRecords {
     kBlock,
     kEndOfBlock,
     kEntity,
-    kRepeatedBlock,  // what stands in rows and columns
-    kRepeated,       // and the reference to it
+    kRepeatedBlock,  // block created for entities that are repeated in rows and columns
+    kRepeated,       // the reference to it
     kDamaged,
     kEnd
   };
   struct Entry {
     Kind kind = kEntity;
-    uint32_t at = 0;      // place in the file, or number of the section or table
+    uint32_t at = 0;      // offset in the file, or number of the section or table
     uint32_t number = 0;  // of a record, block or table
   };
   struct Table {
@@ -72,7 +72,7 @@ class OldDwgInput final : public GroupInput, private DwgRecords {
   void readOwn(const Entity& entity, size_t at);
   void readData(DwgSource& source, BitInput& data);
 
-  std::string_view nameOf(uint64_t record) const override;  // the number of the table, and that in it
+  std::string_view nameOf(uint64_t record) const override;  // `record`: see oldRecord()
   uint64_t linetype(int64_t) const override { return 0; }
 
   std::string_view file_;

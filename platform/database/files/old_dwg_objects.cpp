@@ -121,7 +121,7 @@ void insert(Reader& f) {
   f.int16(70, 16), f.int16(71, 32), f.real(44, 64), f.real(45, 128), f.spatialPoint(210, 256);
 }
 
-// What stands between a mark for the beginning and this one is repeated in rows and columns.
+// The entities between a start marker and this one are repeated in rows and columns.
 void endOfRepeat(Reader& f) { f.int16(70), f.int16(71), f.real(44), f.real(45); }
 
 void none(Reader&) {}
@@ -138,7 +138,7 @@ void vertex(Reader& f) {
   f.int16(71, 32), f.int16(72, 64), f.int16(73, 128), f.int16(74, 256);
 }
 
-// Before release 10 each point tells whether it has a height.
+// Before release 10, a flag states for each point whether it has a Z coordinate.
 void ownPoint(Reader& f, int group, unsigned bit) { f.has(bit) ? f.spatialPoint(group) : f.flatPoint(group); }
 
 void spatialLine(Reader& f) { f.since(100) ? line(f) : (ownPoint(f, 10, 1), ownPoint(f, 11, 2)); }
@@ -182,7 +182,7 @@ void view(Reader& f) {
 
 void coordinateSystem(Reader& f) { f.spatialPoint(10), f.spatialPoint(11), f.spatialPoint(12); }
 
-// Whether the axes are shown, and at the origin: the bits stand the other way round.
+// UCSICON: the two bits are swapped.
 void icon(Reader& f) {
   const int bits = f.int16();
   f.source.groups.integer(74, (bits & 1) << 1 | (bits >> 1 & 1));

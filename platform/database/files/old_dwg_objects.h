@@ -4,10 +4,10 @@
 #include "database/files/dwg_source.h"
 
 enum OldTable { kBlocks, kLayers, kStyles, kLinetypes, kViews, kSystems, kViewports, kApplications, kDimstyles };
-// A record as DwgRecords knows it.
+// Identifies a table record for DwgRecords, since old files have no handles for records.
 inline uint64_t oldRecord(OldTable table, unsigned number) { return uint64_t(table) << 32 | number; }
 
-// Values with a bit are there if the entity has that bit. Those without a group are passed.
+// Values with a `bit` are only stored if the entity has that flag. Values without a group code are skipped.
 class OldDwgReader {
  public:
   OldDwgReader(DwgSource& source, int release, unsigned has = 0, bool isFlat = false)
@@ -23,10 +23,10 @@ class OldDwgReader {
   void text(int group = 0, unsigned bit = 0);
   void fixedText(int group, size_t size);
   void point2d(int group, unsigned bit = 0);
-  void flatPoint(int group, unsigned bit = 0);     // at the height of the entity
-  void spatialPoint(int group, unsigned bit = 0);  // with a height of its own
+  void flatPoint(int group, unsigned bit = 0);     // with the elevation of the entity as Z coordinate
+  void spatialPoint(int group, unsigned bit = 0);  // with a Z coordinate of its own
   void point(int group) { since(100) && !isFlat_ ? spatialPoint(group) : flatPoint(group); }
-  void centerHeight(unsigned bit);  // of the point that was read before
+  void centerHeight(unsigned bit);  // Z coordinate for the previous point
   void name(int group, OldTable table, unsigned bit = 0);
 
  private:
@@ -39,8 +39,8 @@ struct OldDwgClass {
   std::string_view type;
   void (*read)(OldDwgReader&) = nullptr;
 };
-std::span<const OldDwgClass> oldDwgEntities();  // by their numbers
-std::span<const OldDwgClass> oldDwgRecords();   // by OldTable
+std::span<const OldDwgClass> oldDwgEntities();  // indexed by type number
+std::span<const OldDwgClass> oldDwgRecords();   // indexed by OldTable
 
 // `count`: how many variables the header has.
 void readOldDwgVariables(DwgSource& source, int release, size_t count);
