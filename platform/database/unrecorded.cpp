@@ -52,6 +52,7 @@ FollowsFromFile::FollowsFromFile(OdDbDatabase& drawing) : drawing_(drawing) {
   drawing.state().log.findAsInFile();
   drawing.state().log.followFile(true);
 }
+bool isAsInFile(OdDbObjectId id) { return id.stub()->is(OdDbStub::kAsInFile); }
 FollowsFromFile::~FollowsFromFile() { drawing_.state().log.followFile(false); }
 
 AutomaticChange::AutomaticChange(OdDbDatabase& drawing) : drawing_(drawing) { drawing.state().log.switchView(true); }

@@ -51,6 +51,8 @@ class FollowsFromFile {
   OdDbDatabase& drawing_;
 };
 
+bool isAsInFile(OdDbObjectId id);  // whether nothing has changed in the object since the file was read
+
 // RAII guard for automatic changes, such as the date of saving. They don't prevent REDO; U and REDO revert them first.
 class AutomaticChange {
  public:

@@ -6,6 +6,7 @@
 #include "database/files/drawing_writer.h"
 #include "database/objects_of_class.h"
 #include "database/proxy.h"
+#include "database/unrecorded.h"
 #include "tables/table.h"
 
 namespace {
@@ -42,16 +43,17 @@ OdDbObjectIdArray byHandle(const OdDbDatabase& drawing, const OdRxClass* type) {
 }
 
 template <class T, class... Args>
-void forEach(OdDbDatabase& drawing, void (T::*what)(Args...), Args... args) {
-  for (OdDbObjectId id : byHandle(drawing, T::desc())) {
+void forEach(const OdDbObjectIdArray& ids, void (T::*what)(Args...), Args... args) {
+  for (OdDbObjectId id : ids) {
     if (auto object = open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer)) ((*object).*what)(args...);
   }
 }
 
 void recognize(OdDbDatabase* drawing) {
-  forEach(*drawing, &OdDbTableStyle::readCompatibilityData);
+  forEach(byHandle(*drawing, OdDbTableStyle::desc()), &OdDbTableStyle::readCompatibilityData);
   std::unordered_set<const void*> taken;
-  forEach<OdDbTable, std::unordered_set<const void*>&>(*drawing, &OdDbTable::readCompatibilityData, taken);
+  forEach<OdDbTable, std::unordered_set<const void*>&>(byHandle(*drawing, OdDbTable::desc()),
+                                                       &OdDbTable::readCompatibilityData, taken);
 }
 // Objects that were generated for an earlier file may remain without an entry in their dictionary after undo.
 void eraseLeftovers(OdDbDatabase& drawing) {
@@ -72,7 +74,7 @@ void eraseLeftovers(OdDbDatabase& drawing) {
 void putInOrder(OdDbDatabase& drawing, bool always) {
   OdDbHandle last;
   for (OdDbObjectId id : byHandle(drawing, OdDbTable::desc())) {
-    const ProxyContent* const contents = contentsEntryOf(*open<OdDbTable>(id));
+    const ProxyContent* const contents = isAsInFile(id) ? nullptr : contentsEntryOf(*open<OdDbTable>(id));
     if (!contents || !contents->isDerived) continue;
     if (recordOf(id).handle() < last) {
       const auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);
@@ -87,8 +89,17 @@ void prepare(OdDbDatabase& drawing, OdDb::DwgVersion version, bool isDwg) {
   // .dwg files before 2010 have no place for them, and they take thousands of bytes for each cell.
   if (isDwg && version < OdDb::k2010) return;
   eraseLeftovers(drawing);
-  forEach(drawing, &OdDbTableStyle::writeCompatibilityData, isDwg);
-  forEach(drawing, &OdDbTable::writeCompatibilityData, isDwg);  // .dwg files contain little else
+  forEach(byHandle(drawing, OdDbTableStyle::desc()), &OdDbTableStyle::writeCompatibilityData, isDwg);
+  const auto tables = [&](bool areAsInFile) {
+    OdDbObjectIdArray ids = byHandle(drawing, OdDbTable::desc());
+    std::erase_if(ids, [&](OdDbObjectId id) { return isAsInFile(id) != areAsInFile; });
+    return ids;
+  };
+  {
+    const FollowsFromFile follows(drawing);
+    forEach(tables(true), &OdDbTable::writeCompatibilityData, isDwg);
+  }
+  forEach(tables(false), &OdDbTable::writeCompatibilityData, isDwg);  // .dwg files contain little else
   putInOrder(drawing, isDwg);
 }
 const AtStart isSet([] {

@@ -82,6 +82,13 @@ std::string recordOf(const std::string& file, uint64_t handle) {
   return object == DwgFile::none ? std::string() : std::string(known.recordOf(known.frameOf(object)));
 }
 
+std::map<uint64_t, std::string> recordsOf(const std::string& file) {
+  const DwgFile known(file);
+  std::map<uint64_t, std::string> records;
+  for (uint32_t i = 0; i < known.count(); ++i) records[known.handleOf(i)] = known.recordOf(known.frameOf(i));
+  return records;
+}
+
 TEST(UnchangedRecords, GoBackBitByBit) {
   uint64_t lines[4] = {};
   {
@@ -137,6 +144,34 @@ TEST(UnchangedRecords, KeepTheirValuesWhenWhatTheyReferToIsErased) {
   EXPECT_EQ(open<OdDbLine>(again.getOdDbObjectId(line))->endPoint(), OdGePoint3d(1, 3, 0));
 }
 
+// Their cells are stored in objects of their own while a file is written.
+TEST(UnchangedRecords, TablesStayAndKeepTheirCells) {
+  uint64_t line = 0, table = 0;
+  {
+    OdDbDatabase drawing;
+    line = addLine(drawing, 3);
+    auto made = std::make_unique<OdDbTable>();
+    ASSERT_EQ(made->setGrid({10, 10}, {50}), eOk);
+    made->setTextString(0, 0, L"Door");
+    ASSERT_EQ(made->makeBlock(drawing), eOk);
+    auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+    table = uint64_t(space->appendOdDbEntity(std::move(made))->objectId().handle());
+    open<OdDbTable>(drawing.getOdDbObjectId(table), OdDb::kForWrite)
+        ->addPersistentReactor(drawing.getOdDbObjectId(line));
+    space = {};
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/cells.dwg"), false, OdDb::k2018), eOk);
+  }
+  OdDbDatabase drawing(false), again(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/cells.dwg")), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/cells2.dwg"), false, OdDb::k2018), eOk);
+  EXPECT_EQ(recordsOf(read("cells2.dwg")), recordsOf(read("cells.dwg")));
+  open<OdDbLine>(drawing.getOdDbObjectId(line), OdDb::kForWrite)->erase();
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/cells3.dwg"), false, OdDb::k2018), eOk);
+  EXPECT_NE(recordOf(read("cells3.dwg"), table), recordOf(read("cells.dwg"), table));
+  ASSERT_EQ(again.readDwgFile(fromUtf8(folder() + "/cells3.dwg")), eOk);
+  EXPECT_EQ(open<OdDbTable>(again.getOdDbObjectId(table))->textString(0, 0), L"Door");
+}
+
 // Where a number lies in the record of an object, in bits. 0 if it isn't there.
 size_t placeOf(double number, const std::string& objects, const DwgFrame& frame) {
   for (BitInput at(objects, frame.head, frame.references); at.left() >= 64; at.skip(1))
@@ -176,13 +211,6 @@ TEST(UnchangedRecords, ChangedObjectsKeepOtherValues) {
   dimension()->setXLine2Point({9.25, 7.5, 0});
   EXPECT_TRUE(isInFile(9.25));
   EXPECT_FALSE(isInFile(inUnits));
-}
-
-std::map<uint64_t, std::string> recordsOf(const std::string& file) {
-  const DwgFile known(file);
-  std::map<uint64_t, std::string> records;
-  for (uint32_t i = 0; i < known.count(); ++i) records[known.handleOf(i)] = known.recordOf(known.frameOf(i));
-  return records;
 }
 
 // A copy that the program makes for the case that it crashes has the file that the drawing came from.

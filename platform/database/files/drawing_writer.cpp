@@ -536,7 +536,7 @@ static bool isClipped(const OdDbObject& entity) {
 
 // Whether the values of an unchanged entity can be omitted, since no other object in the file depends on them.
 bool DrawingWriter::standsAlone(const OdDbObject& entity, std::wstring_view type) const {
-  if (type == L"POLYLINE" || (form_.isDwg() && (type == L"ACAD_TABLE" || isProxyType(type)))) return false;
+  if (type == L"POLYLINE" || (form_.isDwg() && isProxyType(type))) return false;
   const bool hasAttributes = !form_.isDwg() || form_.unchanged->edgeOf(uint64_t(entity.handle()), "SEQEND");
   return type != L"INSERT" || !hasAttributes;
 }

@@ -109,7 +109,7 @@ void UnchangedRecords::leaveOutDerived(std::vector<BufferedObject>& objects) {
       derived.emplace(object.handle, &object);
       parts.emplace(object.owner, object.handle);
       if (refersByName() && object.lastClass.ends_with("TableRecord")) named.emplace(object.text(2), object.handle);
-    } else if (!has(object.handle)) {
+    } else if (!has(object.handle) || needsFields(object.handle)) {
       written.push_back(&object);
     }
   }
@@ -127,6 +127,7 @@ void UnchangedRecords::leaveOutDerived(std::vector<BufferedObject>& objects) {
   for (size_t i = 0; i < written.size(); ++i) {
     need(written[i]->owner);
     if (!isInFile(written[i]->handle)) needParts(written[i]->handle);
+    if (written[i]->dictionary) needParts(written[i]->dictionary);  // such as the cells of a table
     for (const DxfItem& item : written[i]->items) {
       if (item.kind == DxfItem::kHandle) need(uint64_t(item.integer));
       const auto [first, last] = named.equal_range(textOf(item));
