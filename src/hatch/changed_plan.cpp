@@ -231,10 +231,11 @@ const OdGeHatchLoop* ChangedPlan::onlyRoomLike(const OdGeHatchLoop& room) const 
 
 const OdGeHatchLoop* ChangedPlan::find(int room, const std::set<int>& together, const IsTaken& isTaken) {
   constexpr double least = 0.4;  // a room that has kept less was moved along walls that continue beyond it
+  constexpr double leastWithoutCorner = 0.99;  // two long walls alone also bound the gap within a wall between them
   const Match best = matchOf(room);
   // Shared walls alone don't identify a room, as they continue along its neighbours.
   if (!knowsObjects_ && !best.keepsCorner) return onlyRoomLike(roomsBefore_[room]);
-  if (best.part < least) return nullptr;
+  if (best.part < (best.keepsCorner ? least : leastWithoutCorner)) return nullptr;
   for (int i = 0; i < roomsBefore_.length(); ++i) {
     if (i == room || together.contains(i)) continue;
     const Match match = matchOf(i);
