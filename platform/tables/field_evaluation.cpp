@@ -416,8 +416,6 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
     if (!Expression(code, field.objects, cells, takesShown).evaluate(value, part.problem, part.remark))
       return OdValue(OdString(unknownField));
     if (!suits(format, value)) return value;
-    // Angles count in degrees, also where the format is that of a number.
-    if (value.unitType() == OdValue::kAngle && ValueFormat(format).angleUnits < 0) value.convertTo(OdValue::kDouble);
   } else if (isCalled(L"\\AcVar")) {
     value = variableValue(code, format, database, block, part);
     part.stays = equalNoCase(code, L"PlotDate");
@@ -436,6 +434,9 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
   } else {
     return isUnknown();
   }
+  if (value.unitType() == OdValue::kAngle && format.empty()) format = L"%au5";
+  // In the format of a number, angles are in degrees.
+  if (value.unitType() == OdValue::kAngle && ValueFormat(format).angleUnits < 0) value.convertTo(OdValue::kDouble);
   value.setFormat(format);
   return value;
 }
