@@ -5,11 +5,11 @@
 #include "attribute/attribute_value.h"
 #include "attribute/new_definition.h"
 #include "blocks/attribute.h"
-#include "core/variables.h"
 #include "database/styles/text_style.h"
 #include "drag/following_drag.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/document.h"
 #include "prompts/prompts.h"
 #include "tables/text_fields.h"
 #include "text/text_style_rules.h"
@@ -37,8 +37,8 @@ void moveTo(OdDbAttributeDefinition& definition, const OdGePoint3d& point) {
 bool place(OdDbAttributeDefinition& definition, const CKvAttdefDlg& dialog) {
   const JustificationName& hangs = *dialog.justification;
   // dialog.height is the height on paper if the text is annotative.
-  const double scale = dialog.annotative && !hangs.needsTwoPoints() ? realVariable(L"CANNOSCALEVALUE") : 1;
-  const double height = scale > 0 ? dialog.height / scale : dialog.height;
+  const bool isOnPaper = dialog.annotative && !hangs.needsTwoPoints();
+  const double height = dialog.height * (isOnPaper ? modelPerPaper(*curDatabase()) : 1);
   definition.setHeight(height);
   if (hangs.needsTwoPoints()) return askBaseline(definition, hangs.horizontal) == RTNORM;
   definition.setRotation(textRotationInUcs(dialog.rotation));

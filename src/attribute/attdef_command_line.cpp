@@ -315,8 +315,7 @@ HostStatus CKvSubAttdefCmd::askTextHeight(const OdGePoint3d& ucsPoint) {
 }
 
 double CKvSubAttdefCmd::drawnHeight() const {
-  const double scale = isAnnotative_ || styleIsAnnotative_ ? realVariable(L"CANNOSCALEVALUE") : 1;
-  return scale > 0 ? height_ / scale : height_;
+  return height_ * (isAnnotative_ || styleIsAnnotative_ ? modelPerPaper(*curDatabase()) : 1);
 }
 
 HostStatus CKvSubAttdefCmd::askAnyHeight(const OdGePoint3d& ucsPoint) {

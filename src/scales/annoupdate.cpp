@@ -43,13 +43,6 @@ StyleInfo infoOf(const OdDbEntity& entity) {
   return {!id.isNull(), getObjectIdAnnotative(id), 0};
 }
 
-double currentAnnotationScaleFactor() {  // paper units per drawing unit
-  const auto scale = curDatabase()->cannoscale();
-  double factor = 0;
-  if (scale) scale->getScale(factor);
-  return factor;
-}
-
 void setTextHeight(OdDbEntity& entity, double height, bool alsoLong) {
   auto* text = castTo<OdDbText>(&entity);
   auto* mtext = castTo<OdDbMText>(&entity);
@@ -64,7 +57,7 @@ bool updateFromStyle(OdDbEntity& entity) {
   const StyleInfo style = infoOf(entity);
   auto* extension = query<OdDbAnnotativeObjectPE>(&entity);
   if (!style.hasStyle || !extension || extension->annotative(&entity) == style.annotative) return false;
-  const double factor = currentAnnotationScaleFactor();
+  const double size = modelPerPaper(*curDatabase());
   auto* leader = castTo<OdDbMLeader>(&entity);
   const auto resize = [&](double by) {
     MLeaderLook look = leader->look();
@@ -73,12 +66,12 @@ bool updateFromStyle(OdDbEntity& entity) {
   };
   if (!style.annotative) {
     extension->setAnnotative(&entity, false);
-    if (leader && factor > 0) resize(factor);
+    if (leader) resize(1 / size);
     if (style.height > 0) setTextHeight(entity, style.height, false);
     return true;
   }
-  if (leader && factor > 0) resize(1 / factor);
-  if (style.height > 0 && factor > 0) setTextHeight(entity, style.height / factor, true);
+  if (leader) resize(size);
+  if (style.height > 0) setTextHeight(entity, style.height * size, true);
   return extension->setAnnotative(&entity, true) == eOk;
 }
 
