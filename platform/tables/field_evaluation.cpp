@@ -447,10 +447,10 @@ bool suits(const OdString& format, const OdValue& value) {
   return !format.empty() && ValueFormat(format).datePattern.empty() != (value.dataType() == OdValue::kDate);
 }
 
-bool leavesFormatOpen(const FieldPart& formula) {
-  OdString code = formula.code, format = takeFormat(code);
+bool leavesFormatOpen(const FieldPart& part) {
+  OdString code = part.code, format = takeFormat(code);
   format.replace(asShown, L"");
-  return !formula.stays && format.empty() && code.starts_with(L"%<\\AcExpr");
+  return !part.stays && format.empty();
 }
 
 // False if the field was copied to another drawing without the objects that it refers to.

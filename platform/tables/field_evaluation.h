@@ -39,9 +39,9 @@ struct CellAmount {
 
 // Whether the format is one for values of this kind: dates have other formats than numbers.
 bool suits(const OdString& format, const OdValue& value);
-// Whether the result of this part is a formula's that names no format. It then has that of the dates, angles or lengths
-// in feet that were added up, unless its cell has a format.
-bool leavesFormatOpen(const FieldPart& formula);
+// Whether the code of this part names no format. A formula then has that of the dates, angles or lengths in feet that it
+// adds up, unless its cell has a format.
+bool leavesFormatOpen(const FieldPart& part);
 
 // Gives formulas access to cells. Rows and columns count from 0.
 class FieldCells {

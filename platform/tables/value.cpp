@@ -84,6 +84,8 @@ OdString OdValue::format() const {
       return how.text(integer());
     case kDouble:
       if (unit_ == kAngle) return how.angleText(real());
+      if (format_.empty() && (unit_ == kDistance || unit_ == kArea))
+        return ValueFormat(unit_ == kArea ? L"%lu2" : L"%lu6").text(real());
       return format_.empty() ? OdString(formatText(L"%.10g", real())) : how.text(real());
     case kString:
       return how.letterCase ? inLetterCase(how.letterCase, text()) : text();
