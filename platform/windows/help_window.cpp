@@ -10,6 +10,7 @@
 #include "windows/window_description.h"
 
 CommandHelp (*helpOnCommand)(const OdString& name) = nullptr;
+OdString helpTopic;
 
 namespace {
 
@@ -101,10 +102,11 @@ class HelpWindow final : public CWnd {
 }  // namespace
 
 void showHelp(const CWnd& about, const OdString& command) {
+  const OdString& topic = command.empty() ? helpTopic : command;
   if (!isInWindow()) {
-    for (const auto& [title, text] : helpOn(*about.window(), command)) kvutPrintf(L"\n%s  %s", title, text);
+    for (const auto& [title, text] : helpOn(*about.window(), topic)) kvutPrintf(L"\n%s  %s", title, text);
     return;
   }
   static std::unique_ptr<HelpWindow> help;
-  help = std::make_unique<HelpWindow>(about, command);
+  help = std::make_unique<HelpWindow>(about, topic);
 }

@@ -8,6 +8,8 @@ struct CommandHelp {
 };
 // Describes a command in one sentence; without a name, the running one. Set by the program.
 extern CommandHelp (*helpOnCommand)(const OdString& name);
+// The command that an open dialog belongs to, if not the running one. Set for dialogs that palettes open.
+extern OdString helpTopic;
 
 // Explains a control, or all controls of its window if this one has no tip. While the window is open it follows the
 // focus.

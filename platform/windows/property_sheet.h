@@ -58,7 +58,6 @@ class CPropertySheet : public CPwUiDialog {
 
  protected:
   BOOL OnInitDialog() override;
-  BOOL OnHelpInfo() override { return BOOL(GetActivePage()->SendMessage(WM_HELP)); }
 
  private:
   void turn(int direction);

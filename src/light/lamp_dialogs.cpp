@@ -5,7 +5,6 @@
 #include "objects/lamp_names.h"
 #include "windows/data_exchange.h"
 #include "windows/device_context.h"
-#include "windows/help_window.h"
 #include "windows/notification.h"
 
 namespace {
@@ -77,14 +76,6 @@ void CTarnFillColorStatic::OnPaint() {
   CPaintDC dc(*this);
   paintColorSwatch(dc, GetClientRect(), color_);
 }
-
-// No command runs while the palette shows these dialogs.
-static BOOL showLightHelp(const CWnd& dialog) {
-  showHelp(dialog, L"LIGHT");
-  return TRUE;
-}
-BOOL CKvLampColorDlg::OnHelpInfo() { return showLightHelp(*this); }
-BOOL CKvLampIntensityDlg::OnHelpInfo() { return showLightHelp(*this); }
 
 // ---- Colour ----
 

@@ -24,7 +24,6 @@ class CKvLampColorDlg final : public CKvUiDialog {
  private:
   void DoDataExchange(CDataExchange& dx) override;
   BOOL OnInitDialog() override;
-  BOOL OnHelpInfo() override;
   void OnOK() override;
   void follow();
   void updateColorSwatches();
@@ -44,7 +43,6 @@ class CKvLampIntensityDlg final : public CKvUiDialog {
 
  private:
   BOOL OnInitDialog() override;
-  BOOL OnHelpInfo() override;
   void OnOK() override;
   void changeMethod();
   double valueIn(int edit, double value) const;

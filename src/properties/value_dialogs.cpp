@@ -3,6 +3,7 @@
 #include "annotation/feature_control_frame.h"
 #include "annotation/hatch.h"
 #include "app/modeless_change.h"
+#include "core/scoped_value.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/output.h"
@@ -22,6 +23,7 @@
 #include "tables/selected_cells.h"
 #include "windows/color_combo_box.h"
 #include "windows/data_exchange.h"
+#include "windows/help_window.h"
 #include "windows/host_dialog.h"
 
 namespace {
@@ -189,22 +191,23 @@ struct ValueDialog {
   const wchar_t* property;
   OdRxClass* (*type)();  // null applies to all classes
   bool (*ask)(const OdDbObjectIdArray&, CWnd*, OdString&);
+  const wchar_t* command;  // described by the help of the dialog
   bool isOnlyWay = true;
 };
-constexpr ValueDialog dialogs[] = {{L"Hyperlinks", &OdDbEntity::desc, editLink},
-                                   {L"PatternType", &OdDbHatch::desc, editPatternType},
-                                   {L"Brightness", &OdDbRasterImage::desc, adjustImages},
-                                   {L"Contrast", &OdDbRasterImage::desc, adjustImages},
-                                   {L"Fade", &OdDbRasterImage::desc, adjustImages},
-                                   {L"PatternName", &OdDbHatch::desc, choosePatternOf},
-                                   {L"TextString", &OdDbFcf::desc, composeTolerance},
-                                   {L"BackgroundMask", &OdDbMText::desc, editMask},
-                                   {L"BorderColor", &OdDbTable::desc, editBorders},
-                                   {L"BorderLineweight", &OdDbTable::desc, editBorders},
-                                   {L"BorderLinetype", &OdDbTable::desc, editBorders},
-                                   {L"LampColor", &OdDbLight::desc, editLampColor, false},
-                                   {L"LampIntensity", &OdDbLight::desc, editLampIntensity, false},
-                                   {L"AnnotationScale", nullptr, editScales}};
+constexpr ValueDialog dialogs[] = {{L"Hyperlinks", &OdDbEntity::desc, editLink, L"HYPERLINK"},
+                                   {L"PatternType", &OdDbHatch::desc, editPatternType, L"HATCH"},
+                                   {L"Brightness", &OdDbRasterImage::desc, adjustImages, L"IMAGEADJUST"},
+                                   {L"Contrast", &OdDbRasterImage::desc, adjustImages, L"IMAGEADJUST"},
+                                   {L"Fade", &OdDbRasterImage::desc, adjustImages, L"IMAGEADJUST"},
+                                   {L"PatternName", &OdDbHatch::desc, choosePatternOf, L"HATCH"},
+                                   {L"TextString", &OdDbFcf::desc, composeTolerance, L"TOLERANCE"},
+                                   {L"BackgroundMask", &OdDbMText::desc, editMask, L"MTEXT"},
+                                   {L"BorderColor", &OdDbTable::desc, editBorders, L"TABLE"},
+                                   {L"BorderLineweight", &OdDbTable::desc, editBorders, L"TABLE"},
+                                   {L"BorderLinetype", &OdDbTable::desc, editBorders, L"TABLE"},
+                                   {L"LampColor", &OdDbLight::desc, editLampColor, L"LIGHT", false},
+                                   {L"LampIntensity", &OdDbLight::desc, editLampIntensity, L"LIGHT", false},
+                                   {L"AnnotationScale", nullptr, editScales, L"OBJECTSCALE"}};
 
 const ValueDialog* dialogFor(const PropertyLine& line) {
   for (const ValueDialog& one : dialogs) {
@@ -235,5 +238,7 @@ void editLinkOfBlock() {
   if (const OdDbObjectId block = kvdbGetBeditBlockTableRecord()) editLink({block}, nullptr, text);
 }
 bool askInValueDialog(const PropertyLine& line, const OdDbObjectIdArray& ids, CWnd* parent, OdString& value) {
-  return dialogFor(line)->ask(ids, parent, value);
+  const ValueDialog* dialog = dialogFor(line);
+  const ScopedValue topic(helpTopic, OdString(dialog->command));
+  return dialog->ask(ids, parent, value);
 }

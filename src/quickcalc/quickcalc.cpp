@@ -4,12 +4,14 @@
 
 #include "app/command.h"
 #include "calc/calculator.h"
+#include "core/scoped_value.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/session.h"
 #include "quickcalc/calculator_window.h"
 #include "services/palette_set.h"
+#include "windows/help_window.h"
 
 namespace {
 
@@ -55,6 +57,11 @@ CKvQuickcalcModalDlg::CKvQuickcalcModalDlg(CWnd* parent)
   on(BN_CLICKED, kClose, [this] { OnCancel(); });
 }
 CKvQuickcalcModalDlg::~CKvQuickcalcModalDlg() = default;
+
+int CKvQuickcalcModalDlg::DoModal() {
+  const ScopedValue topic(helpTopic, OdString(L"QUICKCALC"));
+  return CKvUiDialog::DoModal();
+}
 
 BOOL CKvQuickcalcModalDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();

@@ -8,6 +8,7 @@ class CKvQuickcalcModalDlg final : public CKvUiDialog {
  public:
   explicit CKvQuickcalcModalDlg(CWnd* parent = nullptr);
   ~CKvQuickcalcModalDlg() override;
+  int DoModal() override;
 
   OdString value = L"0";        // "[1,2,3]" for a point
   std::vector<double> numbers;  // numeric values of the result

@@ -1,6 +1,7 @@
 // The Tool Palettes window, and the commands that open it and run its tools.
 #include "app/command.h"
 #include "core/displayed_path.h"
+#include "core/scoped_value.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -17,6 +18,7 @@
 #include "toolpalette/tabs.h"
 #include "windows/device_context.h"
 #include "windows/file_dialog.h"
+#include "windows/help_window.h"
 #include "windows/main_window.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
@@ -309,6 +311,7 @@ bool CXToolPaletteBar::refuseReadOnly() {
 
 void CXToolPaletteBar::act(int command) {
   if (!command) return;
+  const ScopedValue topic(helpTopic, name());
   YbTcScheme& scheme = getScheme();
   if (command >= kFirstGroup && command < kFirstGroup + int(groups_.size())) {
     scheme.setActiveCatalog(groups_[size_t(command - kFirstGroup)]);

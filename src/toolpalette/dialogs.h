@@ -6,9 +6,6 @@
 
 constexpr Text nameTooLong{27575, L"The name must be shorter than 256 characters."};
 
-// For all of these dialogs, which open while no command runs.
-BOOL showPaletteHelp(const CWnd& dialog);
-
 // View Options dialog: how a palette displays its tools.
 class CXViewOptionDlg final : public CKvUiDialog {
  public:
@@ -19,7 +16,6 @@ class CXViewOptionDlg final : public CKvUiDialog {
 
  private:
   BOOL OnInitDialog() override;
-  BOOL OnHelpInfo() override { return showPaletteHelp(*this); }
   void OnHScroll(int code, int position, CWnd* bar) override;
   void OnOK() override;
   void showPicture();

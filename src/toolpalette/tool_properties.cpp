@@ -27,7 +27,6 @@ class YbTcToolPropertyDlg final : public CKvUiDialog {
     item<CStatic>(kPicture).SetBitmap(dc.picture());
     return CKvUiDialog::OnInitDialog();
   }
-  BOOL OnHelpInfo() override { return showPaletteHelp(*this); }
   void OnOK() override {
     if (!UpdateData()) return;
     if (!name_.empty()) tool_.setName(name_);
@@ -52,7 +51,6 @@ class CommandToolDialog final : public CKvUiDialog {
 
  private:
   enum { kName = 9041, kDescription, kMacro };
-  BOOL OnHelpInfo() override { return showPaletteHelp(*this); }
   void OnOK() override {
     if (!UpdateData()) return;
     if (name.empty() || macro.empty()) return void(refuseField(name.empty() ? kName : kMacro, needsMacro));

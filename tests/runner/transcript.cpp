@@ -199,8 +199,9 @@ class Transcript {
   void checkHelp() {
     Window* dialog = focusWindow();
     while (dialog && dialog->parent) dialog = dialog->parent;
-    if (!dialog || dialog->kind != L"Dialog" || !dialog->find(IDHELP) || session().running.empty()) return;
-    const CommandHelp help = helpOnCommand({});
+    if (!dialog || dialog->kind != L"Dialog" || !dialog->find(IDHELP)) return;
+    const CommandHelp help = helpOnCommand(helpTopic);
+    if (help.name.empty()) throw Difference{at_ - 1, "  No command runs, so this dialog needs a helpTopic.\n"};
     if (help.description.empty())
       throw Difference{at_ - 1, "  resources/commands.txt lacks " + utf8(help.name) + ".\n"};
   }
