@@ -176,6 +176,8 @@ OdResult OdDbDictionary::setName(std::wstring_view oldName, const OdString& newN
   if (!id) return eKeyNotFound;
   if (newName.empty()) return eInvalidInput;
   if (OdDbObjectId other = getAt(newName); other && other != id) return eDuplicateKey;
+  // Layouts and styles store their name as well, so they change, too.
+  if (OpenedObject named(id, OdDb::kForWrite); named.object()) named.object()->assertWriteEnabled();
   remove(id);
   setEntry(newName, id);
   return eOk;

@@ -125,6 +125,44 @@ TEST(UnchangedRecords, GoBackBitByBit) {
   EXPECT_FALSE(hasBit(last, lines[3], lineWeight));
 }
 
+// Texts begin at any bit of a record.
+int recordsWith(const std::string& file, const std::string& text) {
+  const DwgFile known(file);
+  int count = 0;
+  for (uint32_t i = 0; i < known.count(); ++i) {
+    const std::string record(known.recordOf(known.frameOf(i)));
+    bool isThere = false;
+    for (size_t shift = 0; shift < 8 && !isThere; ++shift) {
+      std::string shifted;
+      for (size_t at = 0; at + 1 < record.size(); ++at)
+        shifted += char((uint8_t(record[at]) << 8 | uint8_t(record[at + 1])) >> (8 - shift));
+      isThere = shifted.find(text) != shifted.npos;
+    }
+    count += isThere;
+  }
+  return count;
+}
+
+// Blocks are named in two records, layouts in their own one and in the list.
+TEST(UnchangedRecords, RenamedBlocksAndLayoutsHaveTheirNewNameThroughout) {
+  {
+    OdDbDatabase drawing;
+    auto door = std::make_unique<OdDbBlockTableRecord>();
+    door->setName(L"Oaken door");
+    drawing.getBlockTable(OdDb::kForWrite)->add(std::move(door));
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/named.dwg"), false, OdDb::k2000), eOk);
+  }
+  ASSERT_EQ(recordsWith(read("named.dwg"), "Oaken door"), 2);
+  ASSERT_EQ(recordsWith(read("named.dwg"), "Layout1"), 2);
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/named.dwg")), eOk);
+  open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(L"Oaken door"), OdDb::kForWrite)->setName(L"Steel door");
+  ASSERT_EQ(drawing.getLayoutDictionary(OdDb::kForWrite)->setName(L"Layout1", L"Ground floor"), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/renamed.dwg"), false, OdDb::k2000), eOk);
+  EXPECT_EQ(recordsWith(read("renamed.dwg"), "Steel door"), 2);
+  EXPECT_EQ(recordsWith(read("renamed.dwg"), "Ground floor"), 2);
+}
+
 TEST(UnchangedRecords, KeepTheirValuesWhenWhatTheyReferToIsErased) {
   uint64_t line = 0, other = 0;
   {

@@ -142,6 +142,7 @@ bool UnchangedDwg::settle(std::span<const BufferedObject> objects, const DwgInde
     if (i == none || owner != object.owner)
       for (uint64_t handle : {object.owner, owner, object.handle}) change(handle);
     if (object.block && !has(object.handle)) change(object.block);
+    if (object.type == "BLOCK" && !has(object.owner)) change(object.handle);  // repeats the name of its block
   }
   const auto isHeld = [&](const BufferedObject& object) { return index.rowOf(object) != nullptr; };
   if (UnchangedRecords::settle(objects, isHeld)) return true;
