@@ -142,9 +142,10 @@ void appendOldValues(DwgObject& object, const DwgFrame& frame) {
   constexpr size_t least = 8;  // less than that is padding
   while (source.references.left() >= least) {
     const size_t begin = source.references.at();
-    const bool isHeld = object.drawing.isHeld(source.reference());
-    isHeld ? object.references.append(BitInput(file.objects(), begin, source.references.at()))
-           : object.reference(kSoftPointer, 0);
+    const uint64_t target = source.reference();
+    !target || object.drawing.isHeld(target)
+        ? object.references.append(BitInput(file.objects(), begin, source.references.at()))
+        : object.reference(kSoftPointer, 0);
   }
 }
 
