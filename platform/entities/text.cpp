@@ -119,7 +119,8 @@ void OdDbText::settle() const {
     if (length <= OdGeContext::gTol.equalPoint() || measured <= 0) return;
     rotation_ = reduceAngle(ecsAngle(mirroredInX_ ? -span : span, normal_));
     double& fitted = horizontal_ == kFit ? widthFactor_ : height_;
-    ofFile_.fitted = fitted *= length / measured;
+    if (std::abs(length / measured - 1) > 1e-12) fitted *= length / measured;
+    if (!ofFile_.fitted) ofFile_.fitted = fitted;  // later changes are made to the file's value, too
     return;
   }
   if (isDefaultAlignment()) return;
