@@ -533,21 +533,27 @@ OdResult OdDbMLeader::getGripPoints(OdGePoint3dArray& points) const {
 // Landing and content move together; arrowheads stay where they point.
 OdResult OdDbMLeader::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
   assertWriteEnabled();
-  bool movesContent = indices.contains(0);
+  bool movesLanding = false;
   int index = 1;
   for (Leader& leader : leaders_) {
-    movesContent |= indices.contains(index++);
+    movesLanding |= indices.contains(index++);
     for (Line& line : leader.lines) {
       for (OdGePoint3d& point : line.points) {
         if (indices.contains(index++)) point += offset;
       }
     }
   }
-  if (movesContent) {
+  const bool movesContent = indices.contains(0);
+  if (movesContent || movesLanding) {
     moveContent(offset);
     for (Leader& leader : leaders_) leader.landing += offset;
   }
+  const OdGePoint3d landing = leaders_.empty() ? OdGePoint3d() : leaders_[0].landing;
   attachLeaders();
+  if (movesLanding && !movesContent && leaders_.size() == 1) {  // the content may now be on its other side
+    moveContent(landing - leaders_[0].landing);
+    attachLeaders();
+  }
   return eOk;
 }
 
