@@ -71,8 +71,7 @@ void OdDbMLeader::takeLook(const MLeaderLook& look) {
   levelText();
   fitText();
   alignText(look.alignment);
-  if (look.attachmentDirection == before.attachmentDirection) hangContent();
-  attachLeaders();
+  look.attachmentDirection == before.attachmentDirection ? contentResized() : attachLeaders();
 }
 
 void OdDbMLeader::fitText() {
@@ -161,7 +160,7 @@ OdResult OdDbMLeader::setText(const OdDbMText& text) {
 OdResult OdDbMLeader::setContents(const OdString& contents) {
   assertWriteEnabled();
   if (OdResult result = text_.setContents(contents)) return result;
-  attachLeaders();
+  contentResized();
   return eOk;
 }
 OdDbMLeader::BlockValues OdDbMLeader::blockValues() const {
@@ -360,6 +359,11 @@ void OdDbMLeader::attachContent() {
   }
   hangContent();
   turnText();
+}
+
+void OdDbMLeader::contentResized() {
+  hangContent();
+  attachLeaders();
 }
 
 void OdDbMLeader::hangContent() {
@@ -620,10 +624,7 @@ OdResult OdDbMLeader::subTransformBy(const OdGeMatrix3d& matrix) {
   planeX_ = newX;
   planeY_ = newNormal.crossProduct(newX);
   fitText();
-  if (image.reversed) {
-    hangContent();
-    attachLeaders();
-  }
+  if (image.reversed) contentResized();
   turnText();  // it may need to be turned upright again
   return eOk;
 }
@@ -633,8 +634,7 @@ void OdDbMLeader::resizeAnnotation(double factor) {
   look_.scale = look_.factor() * factor;
   text_.setWidth(text_.width() * factor);
   fitText();
-  hangContent();
-  attachLeaders();
+  contentResized();
 }
 
 void OdDbMLeader::matchProperties(const OdDbEntity& source, uint32_t flags) {

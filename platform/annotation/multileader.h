@@ -64,7 +64,8 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   // Moves the landings to the content. Leaders on its other side now connect there. If the text alignment depends on
   // the side, it changes accordingly unless the user has chosen it; the text itself doesn't move.
   void attachLeaders();
-  void attachContent();  // moves the content to the first landing
+  void attachContent();   // moves the content to the first landing
+  void contentResized();  // the same, but the text keeps its alignment, and other landings follow the content
 
   void recomputeBreakPoints() { recordGraphicsModified(); }
 

@@ -118,7 +118,7 @@ const Rows<M> multileader{
        OdDbMText text(m.text());
        if (OdResult result = text.setLineSpacingFactor(factor)) return result;
        m.setText(text);
-       m.attachLeaders();
+       m.contentResized();
        return eOk;
      }},
     {L"TextWidth", [](const M& m) { return hasText(m) ? std::optional(m.text().width()) : std::nullopt; },
@@ -126,7 +126,7 @@ const Rows<M> multileader{
        OdDbMText text(m.text());
        if (OdResult result = text.setWidth(width)) return result;
        m.setText(text);
-       m.attachLeaders();
+       m.contentResized();
        return eOk;
      }},
     color(L"TextColor", &L::textColor, hasText),
