@@ -552,12 +552,14 @@ OdResult OdDbMLeader::moveGripPointsAt(const OdArray<int>& indices, const OdGeVe
     moveContent(offset);
     for (Leader& leader : leaders_) leader.landing += offset;
   }
-  const OdGePoint3d landing = leaders_.empty() ? OdGePoint3d() : leaders_[0].landing;
-  attachLeaders();
-  if (movesLanding && !movesContent && leaders_.size() == 1) {  // the content may now be on its other side
-    moveContent(landing - leaders_[0].landing);
-    attachLeaders();
+  if (movesLanding && !movesContent && leaders_.size() == 1) {
+    Leader& leader = leaders_[0];
+    const bool hasPoints = !leader.lines.empty() && !leader.lines[0].points.empty();
+    const OdGeVector3d last = hasPoints ? leader.landing - leader.lines[0].points.back() : leader.direction;
+    if (last.dotProduct(leader.direction) < 0) leader.direction = -leader.direction;  // to the other side
+    hangContent();
   }
+  attachLeaders();
   return eOk;
 }
 
