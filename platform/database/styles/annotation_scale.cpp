@@ -1,5 +1,6 @@
 #include "database/styles/annotation_scale.h"
 
+#include "core/units.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
@@ -37,12 +38,28 @@ OdResult OdDbAnnotationScale::getScale(double& factor) const {
   return eOk;
 }
 
-bool OdDbAnnotationScale::changeFullSize(double from, double to) {
-  double paper = 0, drawing = 0, factor = 0;
+// The ratio that a name such as "1:50" or 1/4" = 1'-0" states, as paper and drawing units. Zeros if there is none.
+static std::pair<double, double> ratioOf(const OdString& name) {
+  double paper = 0, drawing = 0;
   int length = 0;
-  const bool isRatio = std::swscanf(name_.c_str(), L"%lf:%lf%n", &paper, &drawing, &length) == 2 &&
-                       size_t(length) == name_.size() && paper > 0 && drawing > 0 && paper != drawing;
-  if (!isRatio || getScale(factor) || std::abs(factor * drawing / (paper * from) - 1) > 1e-6) return false;
+  if (std::swscanf(name.c_str(), L"%lf:%lf%n", &paper, &drawing, &length) == 2 && size_t(length) == name.size())
+    return {paper, drawing};
+  const size_t equals = name.find(L'=');
+  const auto read = [](const OdString& text, double& inches) {
+    return kvdbDisToF(text, kArchitectural, inches) == RTNORM && inches > 0;
+  };
+  if (equals == name.npos || !read(OdString(name.substr(0, equals)).trim(), paper) ||
+      !read(OdString(name.substr(equals + 1)).trim(), drawing))
+    return {};
+  return {1, drawing / paper};
+}
+
+bool OdDbAnnotationScale::changeFullSize(double from, double to) {
+  const auto [paper, drawing] = ratioOf(name_);
+  double factor = 0;
+  if (from == to || !(paper > 0 && drawing > 0 && paper != drawing) || getScale(factor) ||
+      std::abs(factor * drawing / (paper * from) - 1) > 1e-6)
+    return false;
   paperUnits_ = paper * to;
   drawingUnits_ = drawing;
   return true;

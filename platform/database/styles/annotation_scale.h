@@ -48,8 +48,8 @@ class OdDbAnnotationScale {
   OdString trueName() const;  // the actual ratio if the name states another one: 1:190 may be named "1:200"
   void setName(const OdString& name) { name_ = name; }
   OdResult getScale(double& factor) const;  // paper units per drawing unit
-  // If the name is just the ratio, such as "1:100", and true at the full size `from`, adapts the scale to the full size
-  // `to`. Leaves 1:1 alone, which layouts need for their own annotative objects.
+  // If the name is just the ratio, such as "1:100" or 1/4" = 1'-0", and true at the full size `from`, adapts the scale
+  // to the full size `to`. Leaves 1:1 alone, which layouts need for their own annotative objects.
   bool changeFullSize(double from, double to);
   double getPaperUnits() const { return paperUnits_; }
   void setPaperUnits(double units) { paperUnits_ = units; }
