@@ -256,11 +256,12 @@ void Cloner::KnownScales::add(const OdDbScale& scale) {
   if (scale.scaleName() != name) byName.emplace(scale.scaleName(), scale.objectId());
 }
 
-// 1:100 has other factors in drawings with other units.
+// 1:100 has other factors in drawings with other units. A new drawing that takes over the unit has no layouts yet, so
+// their units don't count then.
 void Cloner::convertToOwnUnit(OdDbScale& scale) const {
+  if (to_.insunits() == from_.insunits()) return;
   OdDbAnnotationScale ratio(scale);
-  const double fullSize = fullSizeFactor(from_);
-  if (!ratio.changeFullSize(fullSize, fullSize * oddbGetUnitsConversion(to_.insunits(), from_.insunits()))) return;
+  if (!ratio.changeFullSize(fullSizeFactor(from_), fullSizeFactor(to_))) return;
   scale.setPaperUnits(ratio.getPaperUnits());
   scale.setDrawingUnits(ratio.getDrawingUnits());
 }
