@@ -21,6 +21,7 @@
 #include "database/unrecorded.h"
 #include "entities/line.h"
 #include "entities/mtext.h"
+#include "plot/layout_manager.h"
 #include "solids/solid3d.h"
 #include "tables/table.h"
 #include "tables/table_style.h"
@@ -161,6 +162,29 @@ TEST(UnchangedRecords, RenamedBlocksAndLayoutsHaveTheirNewNameThroughout) {
   ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/renamed.dwg"), false, OdDb::k2000), eOk);
   EXPECT_EQ(recordsWith(read("renamed.dwg"), "Steel door"), 2);
   EXPECT_EQ(recordsWith(read("renamed.dwg"), "Ground floor"), 2);
+}
+
+TEST(UnchangedRecords, EntitiesStayOnTheirSheetWhenAnotherOneIsCurrent) {
+  uint64_t lines[2] = {};
+  {
+    OdDbDatabase drawing;
+    OdDbObjectId layout, sheets[2] = {drawing.getPaperSpaceId()};
+    ASSERT_EQ(layoutManager()->createLayout(L"Plan", layout, sheets[1], &drawing), eOk);
+    for (int i = 0; i < 2; ++i) {
+      auto sheet = open<OdDbBlockTableRecord>(sheets[i], OdDb::kForWrite);
+      lines[i] = uint64_t(sheet->appendOdDbEntity(std::make_unique<OdDbLine>())->objectId().handle());
+    }
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/sheets.dwg"), false, OdDb::k2000), eOk);
+  }
+  const std::string before = read("sheets.dwg");
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/sheets.dwg")), eOk);
+  ASSERT_EQ(layoutManager()->setCurrentLayout(L"Plan", &drawing), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/plan.dwg"), false, OdDb::k2000), eOk);
+  const std::string after = read("plan.dwg");
+  const DwgFile old(before), now(after);
+  EXPECT_NE(now.header().paperSpace, old.header().paperSpace);
+  for (uint64_t line : lines) EXPECT_EQ(now.ownerOf(now.find(line)), old.ownerOf(old.find(line)));
 }
 
 TEST(UnchangedRecords, KeepTheirValuesWhenWhatTheyReferToIsErased) {

@@ -134,8 +134,11 @@ bool UnchangedDwg::startOver(std::span<const BufferedObject> objects) {
 }
 
 bool UnchangedDwg::settle(std::span<const BufferedObject> objects, const DwgIndex& index) {
+  // Entities say whether they are on the current sheet.
+  const uint64_t sheet = index.paperSpace, sheetInFile = file_.header().paperSpace;
   for (const BufferedObject& object : objects) {
     if (!object.handle) continue;
+    if ((object.owner == sheet) != (object.owner == sheetInFile)) change(object.handle);
     const uint32_t i = find(object.handle);
     const uint64_t owner = i == none ? 0 : ownerOf(i);
     // Owners list their contents, so the old and the new owner change. Blocks also list their references.
