@@ -145,7 +145,10 @@ bool UnchangedDwg::settle(std::span<const BufferedObject> objects, const DwgInde
     if (i == none || owner != object.owner)
       for (uint64_t handle : {object.owner, owner, object.handle}) change(handle);
     if (object.block && !has(object.handle)) change(object.block);
-    if (object.type == "BLOCK" && !has(object.owner)) change(object.handle);  // repeats the name of its block
+    // These repeat the name of a block, or the viewports in it.
+    const bool isLayout = object.type == "LAYOUT", isBegin = object.type == "BLOCK";
+    if ((isBegin && !has(object.owner)) || (isLayout && !has(object.reference(330, "AcDbLayout"))))
+      change(object.handle);
   }
   const auto isHeld = [&](const BufferedObject& object) { return index.rowOf(object) != nullptr; };
   if (UnchangedRecords::settle(objects, isHeld)) return true;
