@@ -17,10 +17,12 @@
 #include "database/files/dwg_sections_2007.h"
 #include "database/objects_of_class.h"
 #include "database/styles/dimension_style.h"
+#include "database/styles/text_style.h"
 #include "database/summary_info.h"
 #include "database/unrecorded.h"
 #include "entities/line.h"
 #include "entities/mtext.h"
+#include "entities/text.h"
 #include "plot/layout_manager.h"
 #include "solids/solid3d.h"
 #include "tables/table.h"
@@ -185,6 +187,40 @@ TEST(UnchangedRecords, EntitiesStayOnTheirSheetWhenAnotherOneIsCurrent) {
   const DwgFile old(before), now(after);
   EXPECT_NE(now.header().paperSpace, old.header().paperSpace);
   for (uint64_t line : lines) EXPECT_EQ(now.ownerOf(now.find(line)), old.ownerOf(old.find(line)));
+}
+
+// Other programs draw texts from where they begin, not from where they are aligned.
+TEST(UnchangedRecords, AlignedTextsBeginElsewhereWithAnotherFont) {
+  for (const std::string name : {"aligned.dwg", "aligned.dxf"}) {
+    uint64_t text = 0;
+    int leftOut = 0;
+    const auto standard = [](const OdDbDatabase& drawing) {
+      return drawing.getSymbolTable(drawing.getTextStyleTableId())->getAt(L"Standard");
+    };
+    const auto save = [&](OdDbDatabase& drawing) {
+      ASSERT_EQ(saveDrawingFile(drawing, fromUtf8(folder() + "/" + name), OdDb::k2000, leftOut, false), eOk);
+    };
+    const auto stored = [&] {
+      const std::string file = read(name), values = "AcDbText\r";
+      return name.ends_with("dwg") ? recordOf(file, text) : file.substr(file.find(values), 50);
+    };
+    {
+      OdDbDatabase drawing;
+      auto aligned = std::make_unique<OdDbText>(OdGePoint3d(), L"Section A-A", standard(drawing), 2.5);
+      aligned->setHorizontalMode(OdDbText::kRight);
+      auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+      text = uint64_t(space->appendOdDbEntity(std::move(aligned))->objectId().handle());
+      save(drawing);
+    }
+    const std::string before = stored();
+    OdDbDatabase drawing(false);
+    ASSERT_EQ(readDrawingFile(drawing, fromUtf8(folder() + "/" + name)), eOk);
+    save(drawing);
+    EXPECT_EQ(stored(), before);
+    open<OdDbTextStyleTableRecord>(standard(drawing), OdDb::kForWrite)->setFileName(L"arial.ttf");
+    save(drawing);
+    EXPECT_NE(stored(), before) << name;
+  }
 }
 
 TEST(UnchangedRecords, KeepTheirValuesWhenWhatTheyReferToIsErased) {

@@ -21,6 +21,7 @@ UnchangedDwg* UnchangedDwg::in(const FileForm& form) {
 UnchangedDwg::UnchangedDwg(const OdDbDatabase& drawing, std::shared_ptr<const OriginalFile> file)
     : UnchangedRecords(drawing), original_(std::move(file)), file_(original_->contents) {
   findStates(file_.count());
+  for (OdDbObjectId style : changedTextStyles()) changedStyles_.insert(uint64_t(style.handle()));
   findEdges();
   findColumns();
   findSettings(file_.header().namedObjects, {file_.version(), codePageOfNumber(file_.codePage())});
@@ -123,7 +124,7 @@ void UnchangedDwg::linkNeighbours(std::span<const BufferedObject> objects, const
 
 bool UnchangedDwg::isWhole(uint32_t object) const {
   bool isWhole = true;
-  forEachReference(file_.frameOf(object), [&](uint64_t handle) { isWhole &= !isGone(handle); });
+  forEachReference(file_.frameOf(object), [&](uint64_t handle) { isWhole &= !isGone(handle) && !changedStyles_.contains(handle); });
   return isWhole;
 }
 

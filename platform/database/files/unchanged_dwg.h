@@ -42,5 +42,5 @@ class UnchangedDwg final : public UnchangedRecords {
   const std::shared_ptr<const OriginalFile> original_;
   const DwgFile file_;
   std::unordered_map<uint64_t, std::string> linkedAnew_;  // records whose references to neighbours were replaced
-  std::unordered_set<uint64_t> withOldValues_;
+  std::unordered_set<uint64_t> withOldValues_, changedStyles_;
 };

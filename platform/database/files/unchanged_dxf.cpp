@@ -97,6 +97,7 @@ UnchangedDxf::UnchangedDxf(const OdDbDatabase& drawing, const FileForm& form, st
       text_(form.version, form.codePage) {
   readRecords();
   findStates(records_.size());
+  for (OdDbObjectId style : changedTextStyles()) renamed_.insert(nameOfObject(style));
   for (const Record& record : records_)
     if (isEdge(record.type)) addEdge(record.owner, record.type, record.handle);
   findSettings(root_, text_);

@@ -58,7 +58,7 @@ class UnchangedDxf final : public UnchangedRecords {
   const bool hasUsualEnds_ = file_.substr(0, 1000).find("\r\n") != file_.npos;
   const DxfText text_;
   std::vector<Record> records_;             // by handle
-  std::set<OdString, LessNoCase> renamed_;  // names in the file that no longer refer to the same object
+  std::set<OdString, LessNoCase> renamed_;  // names in the file whose object is another one, or a changed text style
   std::vector<OdString> classes_;
   std::vector<DxfItem> header_;
   std::string_view classRecords_;

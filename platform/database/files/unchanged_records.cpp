@@ -169,6 +169,13 @@ bool UnchangedRecords::isGone(uint64_t handle) const {
   return object != none && states_[object] == kGone;
 }
 
+OdDbObjectIdArray UnchangedRecords::changedTextStyles() const {
+  OdDbObjectIdArray changed;
+  for (OdDbObjectId id : drawing_.getSymbolTable(drawing_.getTextStyleTableId())->newIterator())
+    if (!id.stub()->is(OdDbStub::kAsInFile)) changed.append(id);
+  return changed;
+}
+
 bool UnchangedRecords::startOver(std::span<const BufferedObject> objects) {
   const size_t before = needFields_.size();
   for (const BufferedObject& object : objects) {

@@ -65,6 +65,8 @@ class UnchangedRecords {
     edges_.emplace(std::pair(owner, type), handle);
   }
   bool isGone(uint64_t handle) const;
+  // Changed text styles. Their fonts determine where aligned texts begin, which these store.
+  OdDbObjectIdArray changedTextStyles() const;
   // Finds records that can't be copied because they depend on changed or erased ones. Returns true if this removes
   // objects from the file. `isHeld`: whether the file format can store an object that is written anew.
   bool settle(std::span<const BufferedObject> objects, const std::function<bool(const BufferedObject&)>& isHeld);
