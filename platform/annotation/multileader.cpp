@@ -17,6 +17,7 @@
 #include "entities/match_properties.h"
 #include "entities/plane_image.h"
 #include "entities/polyline.h"
+#include "entities/scale_representations.h"
 #include "entities/snap_region.h"
 #include "entities/spline.h"
 #include "geometry/curve3d.h"
@@ -159,9 +160,14 @@ OdResult OdDbMLeader::setText(const OdDbMText& text) {
 }
 OdResult OdDbMLeader::setContents(const OdString& contents) {
   assertWriteEnabled();
-  if (OdResult result = text_.setContents(contents)) return result;
-  contentResized();
-  return eOk;
+  OdResult result;
+  changeAtAllScales(*this, [&](OdDbEntity& look) {
+    auto& leader = static_cast<OdDbMLeader&>(look);
+    result = leader.text_.setContents(contents);
+    if (!result) leader.contentResized();
+    return !result;
+  });
+  return result;
 }
 OdDbMLeader::BlockValues OdDbMLeader::blockValues() const {
   BlockValues values;
