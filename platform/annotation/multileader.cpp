@@ -66,13 +66,25 @@ OdResult OdDbMLeader::setLook(const MLeaderLook& look) {
 }
 
 void OdDbMLeader::takeLook(const MLeaderLook& look) {
+  const double growth = look.factor() / look_.factor();
+  changeAtAllScales(*this, [&](OdDbEntity& entity) {
+    auto& leader = static_cast<OdDbMLeader&>(entity);
+    MLeaderLook own = look;
+    if (&leader != this) own.scale = leader.look_.factor() * growth;
+    leader.takeLookHere(own);
+    return true;
+  });
+}
+
+void OdDbMLeader::takeLookHere(const MLeaderLook& look) {
   if (look.textColor != look_.textColor) text_.setColor(look.textColor);
   const MLeaderLook before = std::exchange(look_, look);
   look_.alignment = before.alignment;
   levelText();
   fitText();
   alignText(look.alignment);
-  look.attachmentDirection == before.attachmentDirection ? contentResized() : attachLeaders();
+  if (look.attachmentDirection != before.attachmentDirection) turnLandings();
+  contentResized();
 }
 
 void OdDbMLeader::fitText() {
@@ -315,12 +327,26 @@ OdGePoint3d OdDbMLeader::contentEnd(const Leader& leader) const {
   return inWorld(fromLeft ? box.left - gap : box.right + gap, attachmentHeight(box, fromLeft), box.level);
 }
 
+OdGeVector3d OdDbMLeader::attachmentAxis() const {
+  if (look_.attachmentDirection == 1 && look_.content == MLeaderLook::kText) return yAxis();
+  return reach() > 0 ? planeXAxis() : xAxis();
+}
+
+void OdDbMLeader::turnLandings() {
+  const OdGeVector3d axis = attachmentAxis();
+  for (Leader& leader : leaders_) {
+    const bool hasPoints = !leader.lines.empty() && !leader.lines[0].points.empty();
+    const double along = hasPoints ? (leader.landing - leader.lines[0].points.back()).dotProduct(axis) : 0;
+    leader.direction = along < 0 ? -axis : axis;
+  }
+}
+
 void OdDbMLeader::attachLeaders() {
   if (look_.content == MLeaderLook::kNoContent) return;
   const Box box = contentBox();
   const OdGePoint3d center = inWorld((box.left + box.right) / 2, (box.bottom + box.top) / 2, box.level);
   const bool isVertical = look_.attachmentDirection == 1 && look_.content == MLeaderLook::kText;
-  const OdGeVector3d axis = isVertical ? yAxis() : reach() > 0 ? planeXAxis() : xAxis();
+  const OdGeVector3d axis = attachmentAxis();
   // Assigns each line to the leader on its side.
   std::vector<Leader> leaders;
   const auto leaderFor = [&](const Leader& from, const OdGeVector3d& direction) -> Leader& {
@@ -353,11 +379,7 @@ void OdDbMLeader::attachContent() {
   if (leaders_.empty() || look_.content == MLeaderLook::kNoContent) return;
   assertWriteEnabled();
   Leader& leader = leaders_[0];
-  if (look_.attachmentDirection == 1 && look_.content == MLeaderLook::kText && lineCount() > 0) {
-    const std::vector<OdGePoint3d>& points = leader.lines[0].points;
-    const bool fromAbove = !points.empty() && (points.back() - leader.landing).dotProduct(yAxis()) > 0;
-    leader.direction = fromAbove ? -yAxis() : yAxis();
-  }
+  if (look_.attachmentDirection == 1 && look_.content == MLeaderLook::kText && lineCount() > 0) turnLandings();
   const double along = leader.direction.dotProduct(xAxis());
   auto style = open<OdDbMLeaderStyle>(style_);
   if (!(style && style->textAlignAlwaysLeft()) && look_.alignment != MLeaderLook::kCenter && std::abs(along) > 0.5) {
@@ -559,10 +581,7 @@ OdResult OdDbMLeader::moveGripPointsAt(const OdArray<int>& indices, const OdGeVe
     for (Leader& leader : leaders_) leader.landing += offset;
   }
   if (movesLanding && !movesContent && leaders_.size() == 1) {
-    Leader& leader = leaders_[0];
-    const bool hasPoints = !leader.lines.empty() && !leader.lines[0].points.empty();
-    const OdGeVector3d last = hasPoints ? leader.landing - leader.lines[0].points.back() : leader.direction;
-    if (last.dotProduct(leader.direction) < 0) leader.direction = -leader.direction;  // to the other side
+    turnLandings();
     hangContent();
   }
   attachLeaders();

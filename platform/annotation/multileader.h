@@ -111,10 +111,13 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   void turnText();
   void levelText();  // makes the text horizontal unless it is aligned with the leader
   void moveContent(const OdGeVector3d& offset);
-  void hangContent();             // on the first landing, which stays in place
-  void alignText(int alignment);  // keeps the position of its box
+  OdGeVector3d attachmentAxis() const;  // horizontal, or vertical if leaders come from above and below
+  void turnLandings();                  // so that the content is on the far side of each, seen from the arrowhead
+  void hangContent();                   // on the first landing, which stays in place
+  void alignText(int alignment);        // keeps the position of its box
   int sideOf(const Leader& leader) const;
-  void takeLook(const MLeaderLook& look);
+  void takeLook(const MLeaderLook& look);      // at all annotation scales
+  void takeLookHere(const MLeaderLook& look);  // at the current one
   std::unique_ptr<OdDbBlockReference> blockReference() const;
   DimensionPicture picture() const;
   void addLine(DimensionPicture& picture, const Leader& leader, const Line& line) const;
