@@ -19,6 +19,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/entity_lists.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/reactors.h"
@@ -638,6 +639,15 @@ static OdDbObjectId entityOf(const ScaleLook& look) {
   return id;
 }
 
+// Since version 2018, .dwg files store the columns of an annotative text only in its representations.
+static void readColumns(OdDbObjectId id, OdDbObjectId representation) {
+  const auto text = open<OdDbMText>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  const auto stored = open<ScaleLook>(representation);
+  if (!text || !stored || text->storedColumnType()) return;
+  text->assertWriteEnabled();
+  readGroups(text->database(), stored->look(), [&](OdDbDxfFiler& filer) { text->readColumns(filer); });
+}
+
 // Ensures that each entity has only one default representation and that it matches the entity's own data.
 // Programs without support for annotation scales only change the entity; its other representations are updated
 // when the drawing is read again.
@@ -650,6 +660,7 @@ static void keepOneDefault(OdDbDatabase* database) {
     if (isOther) open<ScaleLook>(id, OdDb::kForWrite)->setIsDefault(false);
   }
   for (const auto& [id, look] : known) {
+    readColumns(id, look);
     const auto entity = open<OdDbEntity>(id);
     if (!entity) continue;
     takeScalesFromAttributes(*entity);

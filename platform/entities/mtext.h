@@ -127,6 +127,7 @@ class OdDbMText : public OdDbEntity {
   // Only the groups of this class. Multiline attributes contain them, too.
   void writeFields(OdDbDxfFiler& filer) const;
   void readFields(OdDbDxfFiler& filer);
+  void readColumns(OdDbDxfFiler& filer);  // scale representations contain the same groups
 
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
@@ -141,7 +142,6 @@ class OdDbMText : public OdDbEntity {
   const TextLayout& size() const;  // only width and height are valid
   void writeRoom(OdDbDxfFiler& filer) const;
   void writeColumns(OdDbDxfFiler& filer) const;
-  void readColumns(OdDbDxfFiler& filer);
   OdGeMatrix3d placementOf(const TextLayout& layout) const;
   OdGeMatrix3d placement() const;                   // from layout coordinates, whose origin is the top left corner
   std::vector<OdGePoint3dArray> surrounds() const;  // corners of the background and frame, per column

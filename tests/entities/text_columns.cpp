@@ -1,6 +1,8 @@
 // Columns of a text, in the files of every version.
+#include "annotation/annotative.h"
 #include "core/path.h"
 #include "database/block_record.h"
+#include "database/extended_data.h"
 #include "database/filer.h"
 #include "database/files/drawing_files.h"
 #include "entities/line.h"
@@ -99,4 +101,35 @@ TEST_F(TextColumns, StayWhenTheDrawingIsChanged) {
     EXPECT_EQ(oddbEntCountInBlockTable(back->getModelSpaceId()), 2);
     removeFile(path);
   }
+}
+
+// Files of 2018 store the columns of annotative texts in their scale representations, those of other texts in the text,
+// also if its extended data say that it is no longer annotative.
+TEST_F(TextColumns, StayInAnnotativeTexts) {
+  const OdString path = makeTemporaryFile(L"dwg");
+  std::unique_ptr<OdDbDatabase> back;
+  const auto reopen = [&](OdDbDatabase& from) {
+    int leftOut = 0;
+    EXPECT_EQ(saveDrawingFile(from, path, OdDb::k2018, leftOut, false), eOk);
+    back = std::make_unique<OdDbDatabase>(false);
+    EXPECT_EQ(readDrawingFile(*back, path), eOk);
+    return open<OdDbMText>(back->getOdDbObjectId(id.handle()), OdDb::kForWrite);
+  };
+  const OdDbMText::Columns columns{3, 20, 2, {8, 4, 0}, false};
+  for (const bool isAnnotative : {false, true}) {
+    addText(L"left\\Nmiddle\\Nright", OdDbMText::kDynamicColumns, columns, 0);
+    auto text = open<OdDbMText>(id, OdDb::kForWrite);
+    registerApplication(&drawing, L"AcadAnnotative");
+    text->setXData(
+        {{1001, L"AcadAnnotative"}, {1000, L"AnnotativeData"}, {1002, L"{"}, {1070, 1}, {1070, 0}, {1002, L"}"}});
+    if (isAnnotative) query<OdDbAnnotativeObjectPE>(text.get())->setAnnotative(text.get(), true);
+    text.close();
+    text = reopen(drawing);
+    EXPECT_EQ(text->storedColumnType(), OdDbMText::kDynamicColumns);
+    EXPECT_TRUE(text->columns() == columns);
+    text->setColumnType(OdDbMText::kNoColumns);
+    text.close();
+    EXPECT_EQ(reopen(*std::unique_ptr(std::move(back)))->storedColumnType(), OdDbMText::kNoColumns);
+  }
+  removeFile(path);
 }

@@ -183,7 +183,7 @@ def add_curves(space):
 def add_long_texts(doc, space):
     text = space.add_mtext(
         "{\\fArial|b1|i0|c0|p34;Bold} \\C1;red\\P\\H2.5x;big\\S1/2; \\pi2,l3,t4;tab\t%%c \\U+4E2D 中文 نص 😀 \\~x \\{x\\}",
-        dxfattribs={"char_height": 1.5, "width": 30, "rotation": 20, "attachment_point": 5, "style": "Narrow",
+        dxfattribs={"char_height": 1.5, "width": 14, "rotation": 20, "attachment_point": 5, "style": "Narrow",
                     "line_spacing_factor": 1.3, "line_spacing_style": 2})
     text.set_location((4, 4, 0))
     text.set_bg_color(3, 1.7)

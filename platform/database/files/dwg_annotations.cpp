@@ -42,8 +42,11 @@ void dwg::placesOfText(DwgWriter& f, int usual) {
 bool dwg::hasColumns(DwgReader& f) { return f.bit(); }
 
 bool dwg::hasColumns(DwgWriter& f) {
-  const bool isAnnotative = std::ranges::any_of(
-      f.object.from.items, [](const DxfItem& item) { return item.group == 1001 && textOf(item) == "AcadAnnotative"; });
+  bool isMark = false, isAnnotative = false;  // the last number of the mark is 0 if the text is no longer annotative
+  for (const DxfItem& item : f.object.from.items) {
+    if (item.group == 1001) isMark = textOf(item) == "AcadAnnotative";
+    if (isMark && item.group == 1070) isAnnotative = item.integer;
+  }
   f.object.data.bit(!isAnnotative);
   return !isAnnotative;
 }
