@@ -279,14 +279,19 @@ OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdDbScale& source, OdSt
   OdDbScale here(source);
   convertToOwnUnit(here);
   const auto isSame = [](double one, double other) { return std::abs(one - other) <= 1e-6 * other; };
-  const bool changesUnit = !isSame(here.factor(), source.factor());
-  if (changesUnit && purpose_ != Purpose::kForReference) adaptMetricScales(to_);
+  // In partners' drawings in metres, 1:50 may count drawing units. It is the same scale, though.
+  const double fullSize = fullSizeFactor(from_);
+  const bool countsUnits = fullSize != 1 && OdDbAnnotationScale(source).changeFullSize(1, fullSize);
+  const double factors[] = {source.factor(), here.factor(), source.factor() * fullSizeFactor(to_),
+                            source.factor() / fullSize};
+  if (!countsUnits && purpose_ != Purpose::kForReference) adaptMetricScales(to_);
   for (bool isFree = purpose_ != Purpose::kForReference;; isFree = true, name += suffixOfReferenceScales) {
     const auto [begin, end] = scales_.byName.equal_range(name);
     for (auto at = begin; at != end; ++at) {
       const auto* scale = objectAs<OdDbScale>(at->second);
       if (!scale) continue;
-      const bool isSameRatio = isSame(scale->factor(), source.factor()) || isSame(scale->factor(), here.factor());
+      const bool isSameRatio =
+          std::ranges::any_of(factors, [&](double factor) { return isSame(scale->factor(), factor); });
       if (isSameRatio && OdDbAnnotationScale(*scale).trueName() == name) return at->second;
       isFree &= scale->scaleName() != name;
     }
