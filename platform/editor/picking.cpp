@@ -17,6 +17,7 @@
 #include "entities/picture.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
+#include "geometry/curve3d.h"
 #include "geometry/plane.h"
 #include "geometry/polygon.h"
 #include "graphics/draw.h"
@@ -112,14 +113,14 @@ std::vector<Found> hitsAround(const OdGsView& view, const ViewPrism& box,
 }
 
 // Adds the picked edge, or else the picked face. Curves are selected as a whole.
-void addPart(SelectedObject& object) {
+void addPart(SelectedObject& object, int what) {
   auto entity = open<OdDbEntity>(object.id);
   if (castTo<OdDbCurve>(entity.get())) return;
   const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix();
   for (OdDb::SubentType type : {OdDb::kEdgeSubentType, OdDb::kFaceSubentType}) {
     OdArray<OdDbFullSubentPath> paths;
-    if (entity->getSubentPathsAtGsMarker(type, int(object.marker), object.point, toDisplay, paths) != eOk) continue;
-    if (paths.isEmpty()) continue;
+    entity->getSubentPathsAtGsMarker(type, int(object.marker), object.point, toDisplay, paths);
+    if (paths.isEmpty() && !(what & kAnyEdges)) continue;
     object.parts.append({type, object.marker, object.point});
     object.by = SelectedBy::kSubentity;
     return;
@@ -137,11 +138,30 @@ SelectedObject pickedObject(const Found& found, const OdGePoint3d& point, int wh
     object.path = found.hit.path;
     object.transform = found.hit.toWorld;
   }
-  if (what & kFacesAndEdges) addPart(object);
+  if (what & kFacesAndEdges) addPart(object, what);
   return object;
 }
 
 }  // namespace
+
+std::unique_ptr<OdDbCurve> edgeBeside(const OdDbEntity& entity, const OdGePoint3d& point,
+                                      const OdGeVector3d& direction) {
+  OdArray<std::unique_ptr<OdGeCurve3d>> edges;
+  entity.addBoundaries(edges, false);
+  std::unique_ptr<OdDbCurve> nearest;
+  double reach = (shortVariable(L"PICKBOX") + 1) / pixelsPerUnit();
+  for (const auto& edge : edges) {
+    std::unique_ptr<OdDbCurve> curve = OdDbCurve::fromGeCurve(*edge);
+    OdGePoint3d on;
+    if (!curve || curve->getClosestPointTo(point, direction, on) != eOk) continue;
+    const double distance = (on - point).crossProduct(direction.normal()).length();
+    if (distance < reach) {
+      reach = distance;
+      nearest = std::move(curve);
+    }
+  }
+  return nearest;
+}
 
 void addCrossings(const OdDbEntity& entity, const OdGePoint3d& from, const OdGePoint3d& to,
                   OdArray<OdGePoint3d>& points) {

@@ -6,9 +6,17 @@
 #include "editor/selection_mode.h"
 #include "editor/selection_set.h"
 
+class OdDbCurve;
 class OdDbEntity;
 
-enum PickWhat { kNearestObject = 0, kEverythingInBox = 1, kInnermostParts = 2, kFacesAndEdges = 4, kFacesOfWires = 8 };
+enum PickWhat {
+  kNearestObject = 0,
+  kEverythingInBox = 1,
+  kInnermostParts = 2,
+  kFacesAndEdges = 4,
+  kFacesOfWires = 8,
+  kAnyEdges = 16  // with kFacesAndEdges: also of regions and meshes, which draw them without markers
+};
 
 // Objects within the pick box (PICKBOX pixels), sorted by distance; at equal distance, the topmost first.
 OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what = kNearestObject);
@@ -45,6 +53,9 @@ OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown);
 // Adds the points where an object crosses a line as seen on the screen; all in WCS.
 void addCrossings(const OdDbEntity& entity, const OdGePoint3d& from, const OdGePoint3d& to,
                   OdArray<OdGePoint3d>& points);
+
+// The nearest edge within the pick box, regardless of markers. Null if there is none.
+std::unique_ptr<OdDbCurve> edgeBeside(const OdDbEntity& entity, const OdGePoint3d& point, const OdGeVector3d& direction);
 
 // A point on the object, for objects that were selected by name instead of picked.
 OdGePoint3d pointOn(OdDbObjectId id);

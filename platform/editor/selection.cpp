@@ -382,6 +382,7 @@ OdString RxSelectSet::mode() const {
   if (otherSpaces_) mode += L":C";
   if (paperSpaceViewport_) mode += L":P";
   if (subentities_) mode += L":U";
+  if (anyEdges_) mode += L":B";
   if (throughViewports_) mode += L":T";
   if (single_) mode += L"+.";
   return mode;

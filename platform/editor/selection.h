@@ -44,8 +44,8 @@ struct SelectionPrompts {
 // The mode string is [method][:option]…[-excluded method]…[+only these methods]….
 // Methods: none = prompt, I pickfirst set, P previous, L last, A or ALL, X whole drawing; with points: C W F WP CP.
 // Options: S single selection, L no locked layers, C current space only, P not the sheet's own viewport, R only inside
-// the working set, E everything in the pick box, N nested objects, U and V faces and edges, A an object may be picked
-// again to add further parts, T through the viewports of a sheet.
+// the working set, E everything in the pick box, N nested objects, U and V faces and edges, B also edges of regions and
+// meshes, A an object may be picked again to add further parts, T through the viewports of a sheet.
 // Returns RTNORM, RTCAN, or RTERROR with the reason in ERRNO: 0 nothing, 2 keyword, 7 missed, 52 Enter, 56… invalid
 // filter. After a keyword, `set` contains the objects selected before it.
 HostStatus kvedSSGet(const OdString& mode, SelectionSet& set, const OdResBufList& filter = {});
@@ -150,6 +150,7 @@ class RxSelectSet : public SelectionSet {
   void setRejectNonCurrentSpace(bool on) { otherSpaces_ = on; }
   void setRejectPaperSpaceViewport(bool on) { paperSpaceViewport_ = on; }
   void setSubentity(bool on) { subentities_ = on; }
+  void setAnyEdges(bool on) { anyEdges_ = on; }  // with setSubentity: also edges of regions and meshes
   void setOnceOnly(bool on) { once_ = on; }
   void setSingleOnly(bool on, bool = false) { single_ = on; }
   void SetViewportEntity(bool on) { throughViewports_ = on; }
@@ -185,7 +186,7 @@ class RxSelectSet : public SelectionSet {
 
   SelectionPrompts prompts_;
   bool lockedLayers_ = false, otherSpaces_ = false, paperSpaceViewport_ = false, subentities_ = false;
-  bool once_ = false, single_ = false, throughViewports_ = false, implied_ = false;
+  bool anyEdges_ = false, once_ = false, single_ = false, throughViewports_ = false, implied_ = false;
 };
 
 // RAII guard that highlights objects.

@@ -482,7 +482,7 @@ SelectionRun::Next SelectionRun::askGroup() {
 int SelectionRun::wanted() const {
   const bool parts = mode_.has(L'V') || (mode_.has(L'U') && GetKeyState(VK_CONTROL) < 0);
   return (mode_.has(L'E') ? kEverythingInBox : 0) | (mode_.has(L'N') ? kInnermostParts : 0) |
-         (parts ? kFacesAndEdges : 0) | (mode_.has(L'F') ? kFacesOfWires : 0);
+         (parts ? kFacesAndEdges : 0) | (mode_.has(L'B') ? kAnyEdges : 0) | (mode_.has(L'F') ? kFacesOfWires : 0);
 }
 
 // Lets the user choose among overlapping objects.

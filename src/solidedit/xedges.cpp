@@ -5,12 +5,15 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/picking.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
+#include "editor/views.h"
 #include "entities/curve.h"
 #include "entities/point.h"
 #include "solids/body_entity.h"
 #include "solids/region.h"
+#include "solids/sub_d_mesh.h"
 
 namespace {
 
@@ -42,7 +45,8 @@ std::unique_ptr<OdDbEntity> pickedPart(const OdDbEntity& entity, const PickedPar
   if (!corners.empty()) return std::make_unique<OdDbPoint>(*std::ranges::max_element(corners, {}, nearness));
   OdArray<OdDbFullSubentPath> paths;
   entity.getSubentPathsAtGsMarker(OdDb::SubentType(part.type), int(part.marker), part.point, toDisplay, paths);
-  return paths.isEmpty() ? nullptr : entity.subentPtr(paths.first());
+  if (paths.isEmpty()) return edgeBeside(entity, part.point, directionToViewer(part.point));
+  return entity.subentPtr(paths.first());
 }
 
 int CKvXEdgesCmd::execute() {
@@ -50,6 +54,7 @@ int CKvXEdgesCmd::execute() {
   selection.setRejectNonCurrentSpace(true);
   selection.setRejectPaperSpaceViewport(true);
   selection.setSubentity(true);
+  selection.setAnyEdges(true);
   if (selection.impliedSelect() == kSelected) {
     kvutPrintf(found, selection.length());
   } else if (selection.userSelect() != kSelected) {
@@ -60,7 +65,7 @@ int CKvXEdgesCmd::execute() {
     const auto entity = open<OdDbEntity>(selection[i].id);
     const auto* body = dynamic_cast<const BodyEntity*>(entity.get());
     const auto* region = castTo<OdDbRegion>(entity.get());
-    if (!body && !region) {
+    if (!body && !region && !castTo<OdDbSubDMesh>(entity.get())) {
       hasOthers = true;
       continue;
     }

@@ -5,9 +5,9 @@
 #include "annotation/leader.h"
 #include "blocks/block_reference.h"
 #include "core/translation.h"
-#include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/picking.h"
 #include "editor/refusal.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -102,25 +102,6 @@ std::unique_ptr<OdDbEntity> edgeAt(const OdDbEntity& entity, const ObjectPick& p
   OdArray<OdDbFullSubentPath> paths;
   entity.getSubentPathsAtGsMarker(OdDb::kEdgeSubentType, int(pick.marker), pick.point, {}, paths);
   return paths.isEmpty() ? nullptr : entity.subentPtr(paths.first());
-}
-// The nearest edge within the pick box. Used if the pick hit a line in front of a face, or if the edges have no
-// markers.
-std::unique_ptr<OdDbEntity> edgeBeside(const OdDbEntity& entity, const ObjectPick& pick) {
-  OdArray<std::unique_ptr<OdGeCurve3d>> edges;
-  entity.addBoundaries(edges, false);
-  std::unique_ptr<OdDbEntity> nearest;
-  double reach = (shortVariable(L"PICKBOX") + 1) / pixelsPerUnit();
-  for (const auto& edge : edges) {
-    std::unique_ptr<OdDbCurve> curve = OdDbCurve::fromGeCurve(*edge);
-    OdGePoint3d on;
-    if (!curve || curve->getClosestPointTo(pick.point, pick.direction, on) != eOk) continue;
-    const double distance = (on - pick.point).crossProduct(pick.direction.normal()).length();
-    if (distance < reach) {
-      reach = distance;
-      nearest = std::move(curve);
-    }
-  }
-  return nearest;
 }
 
 // The corner of a closed outline nearest to the point, with its neighbours. nullopt if there are fewer than two
@@ -288,7 +269,7 @@ Ucs ofDimension(const OdDbDimension& dimension) {
 
 Ucs ofSolidBody(const OdDb3dSolid& solid, const ObjectPick& pick) {
   auto edge = edgeAt(solid, pick);
-  if (!edge) edge = edgeBeside(solid, pick);
+  if (!edge) edge = edgeBeside(solid, pick.point, pick.direction);  // the pick hit a line in front of a face
   if (!edge) return {};
   const auto upward = [&](const OdGeVector3d& normal) {
     return normal.dotProduct(solid.getEcs().column(2)) < 0 ? -normal : normal;
@@ -307,7 +288,7 @@ Ucs ofSolidBody(const OdDb3dSolid& solid, const ObjectPick& pick) {
 }
 
 Ucs ofRegion(const OdDbRegion& region, const ObjectPick& pick) {
-  const auto edge = edgeBeside(region, pick);
+  const auto edge = edgeBeside(region, pick.point, pick.direction);
   const auto* line = castTo<OdDbLine>(edge.get());
   if (!line) return {};
   const OdGePoint3d start = line->startPoint(), end = line->endPoint(), at = seenOn(*line, pick);
