@@ -124,7 +124,8 @@ void UnchangedDwg::linkNeighbours(std::span<const BufferedObject> objects, const
 
 bool UnchangedDwg::isWhole(uint32_t object) const {
   bool isWhole = true;
-  forEachReference(file_.frameOf(object), [&](uint64_t handle) { isWhole &= !isGone(handle) && !changedStyles_.contains(handle); });
+  forEachReference(file_.frameOf(object),
+                   [&](uint64_t handle) { isWhole &= !isGone(handle) && !changedStyles_.contains(handle); });
   return isWhole;
 }
 
