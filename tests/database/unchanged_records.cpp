@@ -223,6 +223,30 @@ TEST(UnchangedRecords, AlignedTextsBeginElsewhereWithAnotherFont) {
   }
 }
 
+TEST(UnchangedRecords, BlocksListOnlyTheirOwnReferences) {
+  uint64_t door = 0;
+  const auto add = [](OdDbDatabase& drawing, const wchar_t* name) {
+    auto block = std::make_unique<OdDbBlockTableRecord>();
+    block->setName(name);
+    return drawing.getBlockTable(OdDb::kForWrite)->add(std::move(block))->objectId();
+  };
+  {
+    OdDbDatabase drawing;
+    const OdDbObjectId block = add(drawing, L"Door");
+    add(drawing, L"Window");
+    door = uint64_t(block.handle());
+    auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+    space->appendOdDbEntity(std::make_unique<OdDbBlockReference>(OdGePoint3d(), block));
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/door.dwg"), false, OdDb::k2000), eOk);
+  }
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/door.dwg")), eOk);
+  open<OdDbBlockReference>(objectsOfClass(drawing, OdDbBlockReference::desc()).first(), OdDb::kForWrite)
+      ->setBlockTableRecord(drawing.getBlockTable()->getAt(L"Window"));
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/window.dwg"), false, OdDb::k2000), eOk);
+  EXPECT_LT(recordOf(read("window.dwg"), door).size(), recordOf(read("door.dwg"), door).size());
+}
+
 TEST(UnchangedRecords, KeepTheirValuesWhenWhatTheyReferToIsErased) {
   uint64_t line = 0, other = 0;
   {

@@ -8,6 +8,8 @@ enum DwgType {
   kBlockType = 4,
   kEndOfBlockType,
   kEndOfPartsType,
+  kReferenceType,
+  kReferenceArrayType,
   kViewportType = 34,
   kDictionaryType = 42,
   kMultilineText = 44,

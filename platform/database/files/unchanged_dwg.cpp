@@ -135,6 +135,16 @@ bool UnchangedDwg::startOver(std::span<const BufferedObject> objects) {
   return startsOver;
 }
 
+// The object may have become a reference to another block, or something else.
+void UnchangedDwg::changeBlockShownBy(uint32_t object) {
+  const int type = file_.typeNumberOf(object);
+  if (type != kReferenceType && type != kReferenceArrayType) return;
+  forEachReference(file_.frameOf(object), [&](uint64_t handle) {
+    const uint32_t other = find(handle);
+    if (other != none && file_.typeNumberOf(other) == kBlockRecord) change(handle);
+  });
+}
+
 bool UnchangedDwg::settle(std::span<const BufferedObject> objects, const DwgIndex& index) {
   // Entities say whether they are on the current sheet.
   const uint64_t sheet = index.paperSpace, sheetInFile = file_.header().paperSpace;
@@ -147,6 +157,7 @@ bool UnchangedDwg::settle(std::span<const BufferedObject> objects, const DwgInde
     if (i == none || owner != object.owner)
       for (uint64_t handle : {object.owner, owner, object.handle}) change(handle);
     if (object.block && !has(object.handle)) change(object.block);
+    if (i != none && !has(object.handle)) changeBlockShownBy(i);
     // These repeat the name of a block, or the viewports in it.
     const bool isLayout = object.type == "LAYOUT", isBegin = object.type == "BLOCK";
     if ((isBegin && !has(object.owner)) || (isLayout && !has(object.reference(330, "AcDbLayout"))))

@@ -35,6 +35,7 @@ class UnchangedDwg final : public UnchangedRecords {
 
   void findEdges();
   void findColumns();
+  void changeBlockShownBy(uint32_t object);
   void linkNeighbours(std::span<const BufferedObject> objects, const DwgIndex& index);
   template <class Visit>
   void forEachReference(const DwgFrame& frame, Visit&& visit) const;
