@@ -17,6 +17,8 @@
 #include "database/files/dwg_sections_2007.h"
 #include "database/objects_of_class.h"
 #include "database/styles/dimension_style.h"
+#include "database/styles/linetype_record.h"
+#include "database/styles/mline_style.h"
 #include "database/styles/text_style.h"
 #include "database/summary_info.h"
 #include "database/unrecorded.h"
@@ -245,6 +247,31 @@ TEST(UnchangedRecords, BlocksListOnlyTheirOwnReferences) {
       ->setBlockTableRecord(drawing.getBlockTable()->getAt(L"Window"));
   ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/window.dwg"), false, OdDb::k2000), eOk);
   EXPECT_LT(recordOf(read("window.dwg"), door).size(), recordOf(read("door.dwg"), door).size());
+}
+
+TEST(UnchangedRecords, MultilinesKeepTheirLinetypeWhenAnotherOneIsDeleted) {
+  const auto linetypes = [](OdDbDatabase& drawing) {
+    return open<OdDbSymbolTable>(drawing.getLinetypeTableId(), OdDb::kForWrite);
+  };
+  {
+    OdDbDatabase drawing;
+    OdDbObjectId last;
+    for (const wchar_t* name : {L"Dots", L"Dashes", L"Fence"}) {
+      auto linetype = std::make_unique<OdDbLinetypeTableRecord>();
+      linetype->setName(name);
+      last = linetypes(drawing)->add(std::move(linetype))->objectId();
+    }
+    const OdDbObjectId id = drawing.getMLStyleDictionary()->getAt(L"Standard");
+    open<OdDbMlineStyle>(id, OdDb::kForWrite)->setElement(0, 0.5, {}, last);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/rails.dwg"), false, OdDb::k2013), eOk);
+  }
+  OdDbDatabase drawing(false), again(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/rails.dwg")), eOk);
+  open<OdDbObject>(linetypes(drawing)->getAt(L"Dots"), OdDb::kForWrite)->erase();
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/fewer.dwg"), false, OdDb::k2013), eOk);
+  ASSERT_EQ(again.readDwgFile(fromUtf8(folder() + "/fewer.dwg")), eOk);
+  const auto style = open<OdDbMlineStyle>(again.getMLStyleDictionary()->getAt(L"Standard"));
+  EXPECT_EQ(nameOfObject(style->elementAt(0).linetype), L"Fence");
 }
 
 TEST(UnchangedRecords, KeepTheirValuesWhenWhatTheyReferToIsErased) {

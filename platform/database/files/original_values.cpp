@@ -189,11 +189,13 @@ Items withoutHead(Items own) {  // without the common properties of entities
   return isEntity ? Items(std::ranges::find(own.begin() + 1, own.end(), 100, &DxfItem::group), own.end()) : own;
 }
 
-// Whether an object has changed only in common properties such as the layer. Always false for containers and tables.
+// Whether an object has changed only in common properties such as the layer. Always false for containers, tables and
+// styles of multilines, whose bits depend on other objects.
 bool hasSameValues(const BufferedObject& now, const BufferedObject& before, Items inFile, const DwgIndex& index,
                    const OriginalValues::IsFromFile& isFromFile) {
   const bool isContainer = now.type == "BLOCK_RECORD" || now.type == "LAYOUT" || now.type.ends_with("TABLE") ||
-                           now.type == "TABLESTYLE" || !index.contents(now.handle).entities.empty();
+                           now.type == "TABLESTYLE" || now.type == "MLINESTYLE" ||
+                           !index.contents(now.handle).entities.empty();
   // Extended data determine whether a text is annotative, and thus where its columns are stored.
   const bool isOtherText = now.type == "MTEXT" && !std::ranges::equal(dataOf(now.items), dataOf(before.items), isSame);
   const auto isKnown = [&](const DxfItem& item) { return isKept(item, isFromFile); };

@@ -145,12 +145,25 @@ void UnchangedDwg::changeBlockShownBy(uint32_t object) {
   });
 }
 
+// Before version 2018 styles of multilines refer to linetypes by their place in the table.
+bool UnchangedDwg::hasMovedLinetypes(const DwgIndex& index) const {
+  int number = 0;
+  for (const BufferedObject* record : index.records("LTYPE")) {
+    if (record->handle == index.byLayer || record->handle == index.byBlock) continue;
+    const uint64_t inFile = file_.linetype(number++);
+    if (isInFile(record->handle) && record->handle != inFile) return true;
+  }
+  return false;
+}
+
 bool UnchangedDwg::settle(std::span<const BufferedObject> objects, const DwgIndex& index) {
   // Entities say whether they are on the current sheet.
   const uint64_t sheet = index.paperSpace, sheetInFile = file_.header().paperSpace;
+  const bool hasMoved = hasMovedLinetypes(index);
   for (const BufferedObject& object : objects) {
     if (!object.handle) continue;
     if ((object.owner == sheet) != (object.owner == sheetInFile)) change(object.handle);
+    if (hasMoved && object.type == "MLINESTYLE") change(object.handle);
     const uint32_t i = find(object.handle);
     const uint64_t owner = i == none ? 0 : ownerOf(i);
     // Owners list their contents, so the old and the new owner change. Blocks also list their references.

@@ -35,6 +35,7 @@ class UnchangedDwg final : public UnchangedRecords {
 
   void findEdges();
   void findColumns();
+  bool hasMovedLinetypes(const DwgIndex& index) const;
   void changeBlockShownBy(uint32_t object);
   void linkNeighbours(std::span<const BufferedObject> objects, const DwgIndex& index);
   template <class Visit>
