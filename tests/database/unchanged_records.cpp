@@ -25,6 +25,7 @@
 #include "entities/line.h"
 #include "entities/mtext.h"
 #include "entities/text.h"
+#include "images/raster_image.h"
 #include "plot/layout_manager.h"
 #include "solids/solid3d.h"
 #include "tables/table.h"
@@ -746,6 +747,14 @@ struct NewerKind {
   double corner[3];  // after it was moved up by 7
 };
 
+std::string pictureIn(const std::string& drawing, OdDbObjectId id) {
+  const DwgFile file(drawing);
+  const DwgFrame frame = file.frameOf(file.find(uint64_t(id.handle())));
+  std::string picture(frame.pictureSize, '\0');
+  BitInput(file.objects(), frame.pictureAt, frame.references).bytes(picture.data(), picture.size());
+  return picture;
+}
+
 TEST(UnchangedRecords, BringPicturesOfNewerKinds) {
   const NewerKind kinds[] = {{L"plan", OdDb::k2004, OdDbMLeader::desc(), {0, 0, 7}},
                              {L"table", OdDb::k2000, OdDbTable::desc(), {30, 0, 7}}};
@@ -756,14 +765,33 @@ TEST(UnchangedRecords, BringPicturesOfNewerKinds) {
     ASSERT_EQ(ids.length(), 1);
     open<OdDbEntity>(ids[0], OdDb::kForWrite)->transformBy(OdGeMatrix3d::translation({0, 0, 7}));
     ASSERT_EQ(drawing.saveAs(fromUtf8(folder() + "/d.dwg"), false, kind.version), eOk);
-    const std::string bytes = read("d.dwg");
-    const DwgFile file(bytes);
-    const DwgFrame frame = file.frameOf(file.find(uint64_t(ids[0].handle())));
-    std::string picture(frame.pictureSize, '\0');
-    BitInput(file.objects(), frame.pictureAt, frame.references).bytes(picture.data(), picture.size());
+    const std::string picture = pictureIn(read("d.dwg"), ids[0]);
     EXPECT_NE(picture.find({reinterpret_cast<const char*>(kind.corner), sizeof kind.corner}), picture.npos);
     EXPECT_NE(picture.find("note"), picture.npos);
   }
+}
+
+// The picture of a wipeout from another program moves with it, and is dropped if it no longer fits.
+TEST(UnchangedRecords, MovePicturesOfWipeouts) {
+  std::filesystem::copy_file("tests/database/newer_kinds/wipeout.dwg", folder() + "/w.dwg");
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.readDwgFile(fromUtf8(folder() + "/w.dwg")), eOk);
+  const OdDbObjectIdArray ids = objectsOfClass(drawing, OdDbWipeout::desc());
+  ASSERT_EQ(ids.length(), 1);
+  const std::string before = pictureIn(read("w.dwg"), ids[0]);
+  const auto savedAfter = [&](const OdGeMatrix3d& change) {
+    open<OdDbEntity>(ids[0], OdDb::kForWrite)->transformBy(change);
+    EXPECT_EQ(drawing.saveAs(fromUtf8(folder() + "/w.dwg"), false, OdDb::k2018), eOk);
+    return pictureIn(read("w.dwg"), ids[0]);
+  };
+  const std::string moved = savedAfter(OdGeMatrix3d::translation({5, 6, 7}));
+  constexpr size_t headSize = 8;
+  const double matrix[] = {1, 0, 0, 5, 0, 1, 0, 6, 0, 0, 1, 7, 0, 0, 0, 1};
+  const std::string start(reinterpret_cast<const char*>(matrix), sizeof matrix);
+  ASSERT_GT(before.size(), headSize);
+  EXPECT_EQ(moved.find(start + before.substr(headSize)), 2 * headSize);
+  EXPECT_EQ(moved.size(), before.size() + start.size() + 2 * headSize);
+  EXPECT_EQ(savedAfter(OdGeMatrix3d::scaling(2)), "");
 }
 
 // Programs that only know numbered colours use the nearest one.

@@ -204,6 +204,19 @@ bool hasSameValues(const BufferedObject& now, const BufferedObject& before, Item
          std::ranges::all_of(values, isKnown) && std::ranges::all_of(withoutHead(inFile), isKnown);
 }
 
+// How far an image or wipeout was moved, if that is the only change of its values.
+std::optional<OdGeVector3d> movementOf(const BufferedObject& now, const BufferedObject& before, Items inFile,
+                                       const DwgIndex& index, const OriginalValues::IsFromFile& isFromFile) {
+  const DxfItem *place = now.find(10), *old = before.find(10);
+  if ((now.type != "IMAGE" && now.type != "WIPEOUT") || !place || !old) return {};
+  std::vector<DxfItem> items(now.items.begin(), now.items.end());
+  items[size_t(place - now.items.data())] = *old;
+  BufferedObject back = now;
+  back.items = items;
+  if (!hasSameValues(back, before, inFile, index, isFromFile)) return {};
+  return OdGeVector3d(place->real[0] - old->real[0], place->real[1] - old->real[1], place->real[2] - old->real[2]);
+}
+
 // Since version 2013 modelling data of solids are stored in a section of their own.
 bool hasSameBody(uint64_t solid, const DwgIndex& index) {
   const auto body = std::ranges::find(index.bodies(), solid, &StoredBodies::value_type::first);
@@ -351,6 +364,8 @@ void OriginalValues::restoreIn(std::span<BufferedObject> objects, const DwgIndex
     BufferedObject& now = *at->second;
     const Items inFile = ownItems(again.items());
     if (hasSameValues(now, *was, inFile, index, isFromFile) && hasSameBody(handle, index)) unchanged.keepValues(handle);
+    if (const auto movement = movementOf(now, *was, inFile, index, isFromFile))
+      unchanged.movePicture(handle, *movement);
     if (now.type != again.type()) continue;
     keepTexts(again.items(), decoder, false);
     restore(now, *was, again.items(), isFromFile);

@@ -19,6 +19,12 @@ class UnchangedDwg final : public UnchangedRecords {
   // of the record.
   void keepValues(uint64_t handle) { withOldValues_.insert(handle); }
   bool keepsValues(uint64_t handle) const { return withOldValues_.contains(handle); }
+  // For images and wipeouts that were only moved: moves their preview graphics as well.
+  void movePicture(uint64_t handle, const OdGeVector3d& by) { movements_[handle] = by; }
+  const OdGeVector3d* movementOf(uint64_t handle) const {
+    const auto at = movements_.find(handle);
+    return at == movements_.end() ? nullptr : &at->second;
+  }
   bool hasValues(uint64_t handle) const { return has(handle) || keepsValues(handle); }
   std::string_view record(uint64_t handle) const override;
   bool startOver(std::span<const BufferedObject> objects) override;
@@ -45,4 +51,5 @@ class UnchangedDwg final : public UnchangedRecords {
   const DwgFile file_;
   std::unordered_map<uint64_t, std::string> linkedAnew_;  // records whose references to neighbours were replaced
   std::unordered_set<uint64_t> withOldValues_, changedStyles_;
+  std::unordered_map<uint64_t, OdGeVector3d> movements_;
 };
