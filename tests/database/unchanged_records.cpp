@@ -189,6 +189,8 @@ TEST(UnchangedRecords, EntitiesStayOnTheirSheetWhenAnotherOneIsCurrent) {
   const std::string after = read("plan.dwg");
   const DwgFile old(before), now(after);
   EXPECT_NE(now.header().paperSpace, old.header().paperSpace);
+  const auto blocks = uint64_t(drawing.getBlockTableId().handle());  // lists the current sheet apart from others
+  EXPECT_NE(recordOf(after, blocks), recordOf(before, blocks));
   for (uint64_t line : lines) EXPECT_EQ(now.ownerOf(now.find(line)), old.ownerOf(old.find(line)));
 }
 

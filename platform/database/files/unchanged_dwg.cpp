@@ -157,8 +157,9 @@ bool UnchangedDwg::hasMovedLinetypes(const DwgIndex& index) const {
 }
 
 bool UnchangedDwg::settle(std::span<const BufferedObject> objects, const DwgIndex& index) {
-  // Entities say whether they are on the current sheet.
+  // Entities say whether they are on the current sheet, and the table of blocks which one that is.
   const uint64_t sheet = index.paperSpace, sheetInFile = file_.header().paperSpace;
+  if (sheet != sheetInFile) change(index.table("BLOCK_RECORD"));
   const bool hasMoved = hasMovedLinetypes(index);
   for (const BufferedObject& object : objects) {
     if (!object.handle) continue;
