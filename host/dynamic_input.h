@@ -17,9 +17,9 @@ class DynamicInput {
   static bool isOn();
 
   void draw(Pixels& screen, CPoint mouse, const OdString& question) const;
-  bool goToOtherField();  // false if there are none
-  bool joinsFields(int key) const;  // Backspace or Delete between the two fields, which Tab has separated
-  bool changed();         // to be called when the typed text has changed; true if that moves the cursor
+  bool goToOtherField();            // false if there are none
+  bool joinsFields(int key) const;  // whether Backspace or Delete would join the two fields
+  bool changed();                   // to be called when the typed text has changed; true if that moves the cursor
 
   struct Answer {
     OdString shown, meant;

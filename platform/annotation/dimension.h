@@ -219,8 +219,8 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   bool isStale_ = true;       // the parts have to be regenerated
   bool isBeingRead_ = false;  // blocks and styles may not have been read yet
   bool styleChanged_ = false;
-  OdDbObjectId layerAsRead_;  // the dimension's own, while its parts are still those from the file; otherwise null
+  OdDbObjectId layerAsRead_;  // layer of the dimension while its parts are those from the file; otherwise null
   double measurementRead_ = 0;
-  OdGeVector3d offsetRead_;  // from the parts in the file to the dimension: copies may share the look of their original
+  OdGeVector3d offsetRead_;  // of the dimension from its parts in the file, which copies may share
   mutable std::shared_ptr<const DimensionPicture> picture_;
 };

@@ -35,9 +35,8 @@ class DimensionStyleUser : public DimensionSettings {
  public:
   // Refuses styles of external references, since they change with their files.
   virtual OdResult setDimensionStyle(OdDbObjectId id) = 0;
-  // The effective values as a record. When set, values that differ from the style become overrides.
-  // An object keeps what depends on its place: the size at its annotation scale, and the factor for lengths measured
-  // through a viewport.
+  // The effective values as a record. When set, values that differ from the style become overrides. The object keeps
+  // its size at the annotation scale, and the factor for lengths measured through a viewport.
   virtual void getDimstyleData(OdDbDimStyleTableRecord& record) const = 0;
   virtual OdResult setDimstyleData(const OdDbDimStyleTableRecord& record) = 0;
   OdResult setDimstyleData(OdDbObjectId id) {

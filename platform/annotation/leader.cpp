@@ -181,7 +181,7 @@ void OdDbLeader::completeLinks(OdDbDatabase* database) {
   }
 }
 
-// After both were mirrored or scaled: the text hangs from the end of the leader as before, and grows away from it.
+// After mirroring or scaling: attaches the text to the end of the leader as before, extending away from the leader.
 void OdDbLeader::hangText() {
   const OdGePoint3d end = lastVertex();
   if (evaluateLeader()) return;

@@ -25,7 +25,7 @@ void adaptScales(OdDbDatabase& drawing, double fullSizeBefore) {
   std::vector<OdDbAnnotationScale> changed = getDatabaseScaleList(&drawing);
   std::erase_if(changed, [&](OdDbAnnotationScale& scale) { return !scale.changeFullSize(fullSizeBefore, fullSize); });
   if (changed.empty()) return;
-  // The size of objects that already use one of these scales shows that they are meant as they are.
+  // Objects that already use one of these scales were drawn for its present factor, so the whole list stays.
   const std::set<OdDbObjectId> used = usedScales(drawing);
   if (std::ranges::any_of(changed, [&](const auto& scale) { return used.contains(scale.uniqueIdentifier()); })) return;
   for (const OdDbAnnotationScale& scale : changed) {

@@ -113,7 +113,7 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   void moveContent(const OdGeVector3d& offset);
   OdGeVector3d attachmentAxis() const;  // horizontal, or vertical if leaders come from above and below
   void turnLandings();                  // so that the content is on the far side of each, seen from the arrowhead
-  void hangContent();                   // on the first landing, which stays in place
+  void hangContent();                   // moves the content to the end of the first landing
   void alignText(int alignment);        // keeps the position of its box
   int sideOf(const Leader& leader) const;
   void takeLook(const MLeaderLook& look);      // at all annotation scales

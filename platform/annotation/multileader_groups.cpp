@@ -205,7 +205,7 @@ void OdDbMLeader::storedValues(Self& s, Stored& stored, const Row& row) {
   row(295, s.reachesText_);
 }
 
-// Where a leader from the left meets a text, wherever its leaders come from.
+// For a text beside its leader, the point where a leader from the left would end, whatever its actual direction.
 OdGePoint3d OdDbMLeader::storedBase() const {
   if (leaders_.empty()) return contentPoint();
   const bool isBeside = look_.content == MLeaderLook::kText && look_.attachmentDirection == 0;

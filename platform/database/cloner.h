@@ -16,7 +16,7 @@ class OdDbBlockTableRecord;
 class OdDbSymbolTableRecord;
 class OdDbTextStyleTableRecord;
 
-// Says so if constraints of other programs hold the originals but not the copies.
+// Prints a message if the originals have constraints from other programs that weren't copied.
 void reportConstraintsLeft(const OdDbObjectIdArray& sources, const OdDbIdMapping& copies);
 
 class Cloner {

@@ -12,7 +12,7 @@ class OriginalFile;
 
 struct KnownFile {
   OdString path;                        // see OdDbDatabase::getFilename
-  OdString shownPath;                   // instead of it in fields: for copies in packages
+  OdString shownPath;                   // shown by fields instead of `path`, for copies in packages
   OdString readFrom;                    // see OdDbDatabase::originalFileName
   int version = OdDb::kDefaultVersion;  // see OdDbDatabase::originalFileVersion
   bool isVersionChosen = false;         // by the user: saving doesn't switch to a newer version that holds more

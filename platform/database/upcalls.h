@@ -62,7 +62,7 @@ void adaptMetricScales(OdDbDatabase& drawing);  // see annotation/metric_scales.
 
 // Whether the version could only store the entity without its essential contents.
 bool losesContents(const OdDbObject& entity, OdDb::DwgVersion version);
-// What .dwg files have beside the body of a solid or region: its middle and the isolines of its curved faces.
+// Writes what .dwg files store beside the body of a solid or region: its centre and isolines of its curved faces.
 void writeWires(OdDbDxfFiler& filer, const OdDbObject& entity);
 
 // ---- services ----

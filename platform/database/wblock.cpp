@@ -107,13 +107,13 @@ class Excerpt {
     return to_->getBlockTable(OdDb::kForWrite)->add(std::move(record))->objectId();
   }
   void addEntities(const OdDbObjectIdArray& ids, OdDbObjectId block) { take(cloner_.clone(ids, block)); }
-  // With the constraints between the entities and what else belongs to the space.
+  // Also copies the extension dictionary, which contains constraints between the entities.
   void addSpace(OdDbObjectId from, OdDbObjectId block) {
     mapping_.assign({from, block, true, false, false});
     addWithExtension(entitiesInDrawOrder(from), from, block);
     addLayoutOf(from, block);
   }
-  // What belongs to a table as a whole, such as layer states and layer filters.
+  // Copies the extension dictionary of a table, which contains layer states and layer filters.
   void addExtensionOf(OdDbObjectId table) { addWithExtension({}, table, cloner_.counterpart(table)); }
   void addEntities(OdDbObjectId from, OdDbObjectId block) {
     addEntities(entitiesInDrawOrder(from), block);

@@ -71,7 +71,7 @@ class KvEdJig {
 
  protected:
   bool isMouseMoved() const;  // since the current prompt appeared
-  // What a point picked at a prompt for a distance or an angle gives, and dynamic input shows.
+  // The distance or angle that a picked point results in. Dynamic input shows it, too.
   virtual double pickedDistance(const OdGePoint3d& base, const OdGePoint3d& pick) const;  // WCS
   virtual double pickedAngle(double direction) const { return direction; }                // from the UCS X axis
   virtual int sampler() { return kCancel; }

@@ -12,7 +12,7 @@ static double readingAngle(const OdDbEntity& text, const OdGeVector3d& direction
 }
 
 bool isUpright(const OdDbEntity& text, const OdGeVector3d& direction, const OdGeVector3d& normal) {
-  // Nearly vertical texts, as along a surveyed wall, are read from the right.
+  // Nearly vertical texts, as along a surveyed wall, are read from the right side of the sheet.
   constexpr double nearlyVertical = 5 * OdaPI / 180;
   const double angle = readingAngle(text, direction, normal);
   return angle > nearlyVertical - OdaPI2 && angle < nearlyVertical + OdaPI2;

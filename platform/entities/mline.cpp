@@ -463,7 +463,7 @@ OdResult OdDbMline::moveStretchPointsAt(const OdArray<int>& indices, const OdGeV
     OdGeDoubleArray& params = vertices_[vertex].elements[element].params;
     for (size_t end : {param, param + 1}) params[end] += offset.dotProduct(vertices_[vertex].axis);
   }
-  for (const auto& [vertex, element, param] : breaks) {  // one may have passed another
+  for (const auto& [vertex, element, param] : breaks) {  // a break may have been dragged past another one
     OdGeDoubleArray& params = vertices_[vertex].elements[element].params;
     std::sort(params.begin() + 2, params.begin() + ptrdiff_t(params.size() / 2 * 2));
   }

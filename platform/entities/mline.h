@@ -61,7 +61,8 @@ class OdDbMline : public OdDbEntity {
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;  // vertices of the axis
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
-  // The vertices, at the ends where the lines are drawn to, then the middle of each break.
+  // The vertices, then the middle of each break. If the lines were cut off at an end, the point where they end now
+  // replaces the vertex.
   OdResult getStretchPoints(OdGePoint3dArray& points) const override;
   OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
@@ -89,7 +90,7 @@ class OdDbMline : public OdDbEntity {
   std::vector<OdGeVector3d> directions(int step) const;
   void rebuild();  // recalculates all vertices from the style
   struct Break {
-    size_t vertex, element, param;  // the element stops at this value, and goes on at the next one
+    size_t vertex, element, param;  // param: index of the value where the break starts; it ends at the next one
   };
   std::vector<Break> breaks() const;
   void follow(const std::vector<Vertex>& before);

@@ -197,7 +197,7 @@ OdResult OdDbText::subTransformBy(const OdGeMatrix3d& matrix) {
   widthFactor_ = width / height;
   oblique_ = std::atan2(along * sign, width);
   thickness_ *= oldNormal.dotProduct(newNormal);
-  settled_ = isDefaultAlignment();  // slanted letters hang differently on their alignment point
+  settled_ = isDefaultAlignment();  // otherwise the new slant changes the start point
   return eOk;
 }
 

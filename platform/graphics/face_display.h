@@ -14,7 +14,7 @@ class FaceDisplay {
   virtual bool showsEdges() const = 0;
   virtual bool showsIsolines() const { return true; }
   virtual void drawsIsolines(bool) {}  // called before and after drawing isolines
-  virtual void drawsOnFaces(bool) {}   // the same for hatches on faces, which aren't edges
+  virtual void drawsOnFaces(bool) {}   // the same for hatches on faces, whose lines aren't edges
   // True if the result is only a picture, so that curves and faces don't have to be identified. Bodies may then use the
   // cached ShellCache.
   virtual bool isPicture() const { return false; }

@@ -12,7 +12,7 @@ struct ImageInfo {
   OdString format;                          // "png", "jpeg", …
   int depth = 24;                           // bits per pixel in the file
   double xResolution = 0, yResolution = 0;  // pixels per inch; 0 if the file doesn't say
-  // Photos and scans may lie on their side in the file: clockwise turns that made the pixels upright.
+  // Number of clockwise quarter turns applied when reading, since photos and scans may be stored sideways.
   int quarterTurns = 0;
   bool isCutOff = false;  // set by readPicture(): a part of the picture is missing in the file
 };

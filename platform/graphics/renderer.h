@@ -167,7 +167,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   int dotLines_ = 0;
   std::vector<bool> isCutSingly_;          // per clip boundary
   const OdGiDrawable* facesOf_ = nullptr;  // the object whose faces were drawn last; its lines are edges
-  bool isOnFaces_ = false;                 // except these
+  bool isOnFaces_ = false;                 // its lines aren't edges now: see drawsOnFaces()
 
   // ---- State while the faces of one shell are drawn ----
   const ShellCache* kept_ = nullptr;

@@ -169,7 +169,7 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
       clip.inverted = inverted_;
       geometry.pushClipBoundary(clip);
     }
-    // Other programs, and drawings made before, have a frame for the picture as it lies in the file.
+    // Other programs and older releases use the size of the image before it is turned upright.
     const OdGePoint2d upright = definition->size();
     const bool isLying = size_.x != size_.y && size_.isEqualTo({upright.y, upright.x});
     const int turns = isLying ? definition->quarterTurns() : 0;

@@ -10,7 +10,7 @@ OdString kindsOf(const OdDbObjectIdArray& ids);
 
 // Lists features other than entities that files of that version can't store: "lineweights, transparency". This
 // program restores layers completely, but other programs don't see all of their properties.
-// `contents`: objects that go back into a .dwg file as they were lose nothing.
+// `contents`: excludes objects whose records are copied from the original .dwg file, as these lose nothing.
 OdString featuresLostInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withLayers = true,
                                const DwgContents* contents = nullptr);
 // Number of entities that the file would leave out. `which` and `simpler`: see countLeftOut in

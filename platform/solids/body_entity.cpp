@@ -438,7 +438,7 @@ bool BodyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
 
 constexpr wchar_t materialsMarker[] = L"MaterialsOfFaces";
 
-// The data as they were read, if the body was only moved since.
+// The original data with the present transformation. Empty if the body has changed otherwise.
 std::string BodyEntity::known(bool binary) const {
   const bool isAsStored = file_ && isBinaryBody(file_->text) == binary && (file_->materials.empty() || !shape());
   return isAsStored ? movedBody(file_->text, moved_) : std::string();

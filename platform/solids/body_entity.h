@@ -66,7 +66,7 @@ class BodyEntity : public OdDbEntity {
 
   mutable BodyShape shape_;
   std::shared_ptr<StoredBody> file_;                           // as read from the file, until the body changes
-  OdGeMatrix3d moved_;                                         // how it was moved since
+  OdGeMatrix3d moved_;                                         // its transformation since then
   OdString name_ = L"{00000000-0000-0000-0000-000000000000}";  // identifies the body in newer files
 };
 

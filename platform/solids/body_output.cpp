@@ -229,7 +229,7 @@ bool readBinaryBody(std::string_view data, int& version, std::vector<std::vector
   return false;
 }
 
-// Where the next word begins.
+// Position of the word after the one at `at`.
 static size_t behindWord(std::string_view data, size_t at, size_t wordSize) {
   const auto size = [&](size_t bytes) {
     uint32_t value = 0;
@@ -275,7 +275,7 @@ std::string withTransform(std::string data, size_t records, const std::string& n
   const auto word = [&](char mark, int64_t value) {
     return mark + std::string(reinterpret_cast<const char*>(&value), wordSize);
   };
-  size_t reference = 0;  // the last one of the body
+  size_t reference = 0;  // to the transformation: the last reference in the record of the body
   for (size_t at = body; at < end && data[at] != kRecordEnd; at = behindWord(data, at, wordSize))
     if (data[at] == kReference) reference = at;
   if (!reference) return {};

@@ -46,6 +46,6 @@ class BodyOutput {
 bool readBodyRecords(std::string_view data, int& version, std::vector<std::vector<std::string>>& records);
 bool isBinaryBody(std::string_view data);
 bool readBinaryBody(std::string_view data, int& version, std::vector<std::vector<std::string>>& records);
-// Binary data with another transformation: its numbers as text. `records`: how many there are. Empty if the form is
-// unusual.
+// Replaces the transformation in binary body data. `records`: number of records in the data. `numbers`: the new
+// transformation as text. Returns an empty string if the data have an unsupported structure.
 std::string withTransform(std::string data, size_t records, const std::string& numbers, bool isTurned);

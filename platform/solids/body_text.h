@@ -7,8 +7,8 @@ std::string binaryBody(const std::vector<OdDbRegion::Loop>& loops, const OdGePla
 // Reads both forms. False for damaged bodies, and for all that have other than planar faces.
 bool facesOfBody(const std::string& body, std::vector<OdDbRegion::Loop>& loops, OdGePlane& plane);
 
-// The same data with another transformation, for a body that was only moved, turned or scaled evenly. Empty if the form
-// doesn't allow it.
+// The data of a body after it was moved, rotated or scaled uniformly: only the transformation in them is replaced.
+// Empty if that isn't possible.
 std::string movedBody(const std::string& data, const OdGeMatrix3d& by);
 
 // Drawings store the text in groups, with each letter replaced by another.

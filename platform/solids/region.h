@@ -74,7 +74,7 @@ class OdDbRegion : public OdDbEntity {
   OdGePlane plane_;
   std::vector<Loop> loops_;
   std::shared_ptr<const std::string> file_;  // as read from the file, until the region changes
-  OdGeMatrix3d moved_;                       // how it was moved since
+  OdGeMatrix3d moved_;                       // its transformation since then
 };
 
 // Planes computed from edges are less exact than given ones, in particular at a distance from the edges. So checks in

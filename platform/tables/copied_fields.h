@@ -1,4 +1,5 @@
-// Fields that measure objects which weren't copied with them. Copies in the same drawing go on measuring these.
+// Fields that refer to objects that weren't copied with them. Copies in the same drawing keep referring to these
+// objects.
 //
 //   const FieldsOfCopied fields(ids);  // before the objects are cut
 //   fields.restore(copies);

@@ -259,7 +259,8 @@ OdResult OdDbTable::insertRows(int at, int count, int like) {
   rowEnds_.clear();
   rowStyles_.insert(rowStyles_.begin() + at, size_t(count), style);
   moveReferences(true, at, count);
-  // Rows inserted between cells and their total belong to the total, as in workbooks, and to all that count the same.
+  // As in workbooks, a total in the row below includes the new rows, and so do all other formulas whose ranges end
+  // above them.
   const auto extend = [&](int&, int&, int& bottom, int&, bool isRange) {
     if (isRange && bottom == at - 1) bottom += count;
     return true;
@@ -284,7 +285,7 @@ OdResult OdDbTable::insertColumns(int at, int count, int like) {
   if (at < 0 || at > numColumns() || count < 1 || like < 0 || like >= numColumns()) return eInvalidInput;
   assertWriteEnabled();
   std::vector<CellRange> areas = takeMerged();
-  // The title above a single column had nothing to merge.
+  // The title of a table with a single column isn't merged yet.
   for (int row = 0; numColumns() == 1 && row < numRows(); ++row) {
     const CellRange title{row, 0, row, 0};
     const auto isPart = [&](const CellRange& area) { return area.meets(title); };
@@ -687,7 +688,7 @@ static void takeSizes(CellFormat& own, const CellFormat& look, double factor) {
   for (size_t i = 0; i < own.margins.size(); ++i) own.margins[i] = look.margins[i] * factor;
 }
 
-// The factor of a scaled table, whose cells all have text heights of their own; else 0.
+// Scale factor of a table whose cells all have text heights in the same proportion to the style; otherwise 0.
 double OdDbTable::scaleOf(const OdDbTableStyle& style) const {
   double scale = 0;
   for (int row = 0; row < numRows(); ++row) {

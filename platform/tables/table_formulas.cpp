@@ -124,7 +124,7 @@ class OdDbTable::Formulas final : public FieldCells {
         formatNumbers(result, look);
       }
       const bool isSameText = result.text == content.shown;
-      // Only regenerating writes the same value in another way, since the drawing's units may have changed.
+      // Regenerating also updates the texts of equal values, since the drawing's units may have changed.
       const bool isSame = moment_ == kWhenRegenerated ? isSameText
                           : moment_ ? isSameText || withoutFormat(result.value) == withoutFormat(content.value)
                                     : result.value == content.value && isSameText && result.problem == content.problem;

@@ -134,14 +134,14 @@ int columnsOf(wchar_t c) {
 class RecordWriter {
  public:
   RecordWriter(const ExtractTemplate& fields, bool commaDelimited);
-  // `outer` leads from the block that contains the reference to the drawing.
+  // `outer`: transformation from the block that contains the reference to the drawing.
   void write(const OdDbBlockReference& reference, int level = 1, const OdGeMatrix3d& outer = {});
   OdString outerLayer;  // replaces the layer of nested references; empty: doesn't
   OdString text;
   int records = 0;
 
  private:
-  // `placed` is the reference as it stands in the drawing.
+  // `placed`: the reference in the drawing's coordinates.
   OdString record(const OdDbBlockReference& reference, const OdDbBlockReference& placed, const OdGePoint3d& at,
                   int level);
   void addNumber(const ExtractField& field, double value);

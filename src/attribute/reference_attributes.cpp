@@ -70,8 +70,8 @@ static bool readsUpright(const OdDbText& text) {
   return isUpright(text, ecsDirection(text.rotation(), text.normal()), text.normal());
 }
 
-// Mirroring keeps texts readable, so the transformation of a block that was mirrored, perhaps both ways, doesn't say
-// which way an attribute reads.
+// Texts in a mirrored block stay readable, so the block's transformation doesn't determine in which of the two
+// directions an attribute reads. Keeps the direction that it had before.
 static void readAsBefore(OdDbAttribute& attribute, double rotation) {
   if (std::cos(attribute.rotation() - rotation) < -1e-9)
     attribute.transformBy(OdGeMatrix3d::rotation(OdaPI, attribute.normal(), attribute.middle()));

@@ -148,7 +148,7 @@ Typed typedValue(const OdString& text) {
     return isWhole ? typed : Typed{OdValue(text)};
   }
   if (parseAngleText(text, angle)) {
-    // Degrees with minutes are also angles where the drawing shows others, or fewer digits.
+    // Degrees with minutes are recognised even if the drawing shows angles in another unit or with fewer digits.
     const bool hasMinutes = text.find(L'\'') != text.npos;
     for (const wchar_t* format : {L"%au5", L"%au1%pr1", L"%au1%pr3", L"%au1%pr5", L"%au1%pr6"}) {
       const Typed typed{OdValue(angle), OdValue::kAngle, format};

@@ -134,7 +134,7 @@ CellRange makeRoomForLinkedRange(OdDbTable& table, const CellRange& old, int row
   return wanted;
 }
 
-// Adds the columns beside a list that the user has filled, such as remarks.
+// Extends the range by adjacent columns that the user has filled, such as remarks.
 static CellRange withCellsBeside(const OdDbTable& table, const CellRange& list) {
   const auto isFilled = [&](int column) {
     if (column < 0 || column >= table.numColumns()) return false;
@@ -151,7 +151,8 @@ static CellRange withCellsBeside(const OdDbTable& table, const CellRange& list) 
   return whole;
 }
 
-// Moves the cells beside a list to where its update puts their rows. Those whose row is gone come to stand below it.
+// Moves the user's cells beside an updated list along with their rows. Those whose row has disappeared are put below
+// the list.
 static void moveCellsBeside(OdDbTable& table, const CellRange& list, const CellRange& whole, int rows,
                             const std::vector<int>& former) {
   const int count = list.bottom - list.top + 1;
@@ -160,7 +161,7 @@ static void moveCellsBeside(OdDbTable& table, const CellRange& list, const CellR
     if (former[i] >= 0) places[size_t(former[i])] = int(i);
   int end = rows, lost = 0;
   const auto isBeside = [&](int column) { return !list.has(list.top, column); };
-  // A formula has nothing left to compute without its row.
+  // A formula is useless without its row, so it isn't kept.
   const auto isFormula = [](const TableContent& content) { return content.field.code.starts_with(L"%<\\AcExpr"); };
   for (int row = 0; row < count; ++row) {
     bool isFilled = false;

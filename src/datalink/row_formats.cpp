@@ -11,8 +11,8 @@ OdString comparableText(const OdString& text) {
   return numberFromCellText(text, number) ? formatText(L"%.9g", number) : text;
 }
 
-// Whether only numbers differ, such as the count of the objects. Rows without any other text must agree in half of
-// them.
+// Whether this is the same row with other numbers, such as the count of objects. Rows without text must agree in at
+// least half of their cells.
 bool isChangedRow(const std::vector<OdString>& before, const std::vector<OdString>& now) {
   size_t same = 0;
   bool hasName = false;

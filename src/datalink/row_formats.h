@@ -14,7 +14,7 @@ class RowFormats {
   // The old row of each row that the range will have; -1 for new ones. Empty if the number of columns has changed.
   // `textOf` takes a row and a column, counted from the first cell of the range.
   std::vector<int> formerRows(int rows, int columns, const std::function<OdString(int, int)>& textOf) const;
-  // New rows get only what all others have in common.
+  // New rows get the formats that all old ones have in common.
   void restore(OdDbTable& table, const CellRange& range, const std::vector<int>& former) const;
 
  private:

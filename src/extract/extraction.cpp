@@ -199,7 +199,7 @@ class Extraction::Scan {
     return block.isUnloaded() || !block.xData(unloadedReferenceData).empty();
   }
 
-  // Scans a block at its first insertion and notes the places of all.
+  // Scans a block at its first insertion, and records the position of every insertion.
   void block(OdDbObjectId id, const OdGeMatrix3d& place) {
     const bool isNew = !shownIn_.contains(id);
     shownIn_[id].push_back({block_, place});

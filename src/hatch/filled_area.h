@@ -1,4 +1,4 @@
-// The area that loops fill together: what lies in an odd number of them.
+// The area filled by several loops: all points within an odd number of them.
 #pragma once
 #include "boundary/loop.h"
 #include "geometry/boolean_loop.h"
@@ -8,7 +8,7 @@ class FilledArea {
   void add(const HatchLoopInfo& loop, const OdGeVector3d& normal);  // texts are ignored
   bool isEmpty() const { return loops_.empty(); }
   OdGeLocation locate(OdGePoint2d point) const;
-  // Whether any part of the edges lies there.
+  // Whether any part of the edges is inside, outside or on the outline, as given by `where`.
   bool hasPart(const HatchLoopInfo::Curves& edges, OdGeLocation where) const;
 
  private:

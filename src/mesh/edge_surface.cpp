@@ -41,7 +41,7 @@ OdGePoint3dArray cornersOf(std::vector<Edge> edges) {
 int EdgesurfCmd::execute() {
   SelectionSet picked;
   std::vector<Edge> edges;
-  // An adjacent mesh covers the edge that it was made from.
+  // Prefers lines, since an adjacent mesh covers the edge that it was made from.
   const PreferredObjects lines(
       [&](OdDbObjectId id) { return id.objectClass() == OdDbLine::desc() && !picked.contains(id); });
   while (edges.size() < 4) {

@@ -77,7 +77,7 @@ HostStatus RulesurfCmd::askGroupMember(OdDbObjectId& id) {
 }
 
 HostStatus RulesurfCmd::askDefiner(const Text& question, OdDbObjectId first, Definer& definer) {
-  // The mesh between the previous contours covers the next one.
+  // Prefers curves, since the mesh between the previous contours covers the next one.
   const PreferredObjects curves([&](OdDbObjectId id) { return id != first && canDefine(*open<OdDbEntity>(id)); });
   for (;;) {
     SelectionSet set;
