@@ -335,8 +335,9 @@ void takeScalesFromAttributes(const OdDbEntity& entity) {
 
 // The note of a leader keeps its distance on paper from the end of the leader, which doesn't move.
 void moveTowardsLeader(OdDbEntity& copy, const OdDbEntity& note, double factor) {
+  if (castTo<OdDbBlockReference>(&note)) return;
   OdGePoint3dArray place;
-  for (OdDbObjectId id : castTo<OdDbBlockReference>(&note) ? std::vector<OdDbObjectId>() : note.persistentReactors()) {
+  for (OdDbObjectId id : note.persistentReactors()) {
     const auto leader = open<OdDbLeader>(id);
     if (leader && leader->annotationObjId() == note.objectId() && note.getGripPoints(place) == eOk)
       copy.transformBy(OdGeMatrix3d::translation((place[0] - leader->lastVertex()) * (factor - 1)));
@@ -819,11 +820,6 @@ class AnnotationScales final : public ScaleRepresentations {
   void ignoreChanges(const OdDbEntity& entity) const override { pendingScaleUpdates().ignoreChanges(entity); }
 };
 
-template <class Kind>
-void giveSize(OdDbEntity& entity, double size) {
-  if (auto* own = castTo<Kind>(&entity); own && !(own->dimscale() > 0)) own->setAnnotationSize(size);
-}
-
 // Other programs store dimensions without the size that results from the annotation scale.
 void completeSizes(OdDbDatabase* database) {
   const OnlyThisScale alone;
@@ -834,10 +830,8 @@ void completeSizes(OdDbDatabase* database) {
     const Scales scales(entity.get());
     if (scales.all.empty()) continue;
     const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    const double size = resizing({}, scales.shown());
-    giveSize<OdDbDimension>(*changed, size);
-    giveSize<OdDbLeader>(*changed, size);
-    giveSize<OdDbFcf>(*changed, size);
+    if (auto* styled = dynamic_cast<DimensionStyleUser*>(changed.get()); styled && !(styled->dimscale() > 0))
+      styled->setAnnotationSize(resizing({}, scales.shown()));
   }
 }
 

@@ -103,7 +103,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   void getDimstyleData(OdDbDimStyleTableRecord& record) const override;
   OdResult setDimstyleData(const OdDbDimStyleTableRecord& record) override;
   void regenerate() override;
-  void setAnnotationSize(double size);  // parts from the file already have it
+  void setAnnotationSize(double size) override;  // parts from the file already have it
   void copiedFrom(const OdDbObject& source) override;
 
   OdResBufList xData(const OdString& application = {}) const override;

@@ -52,8 +52,9 @@ FollowsFromFile::FollowsFromFile(OdDbDatabase& drawing) : drawing_(drawing) {
   drawing.state().log.findAsInFile();
   drawing.state().log.followFile(true);
 }
-bool isAsInFile(OdDbObjectId id) { return id.stub()->is(OdDbStub::kAsInFile); }
 FollowsFromFile::~FollowsFromFile() { drawing_.state().log.followFile(false); }
+
+bool isAsInFile(OdDbObjectId id) { return id.stub()->is(OdDbStub::kAsInFile); }
 
 AutomaticChange::AutomaticChange(OdDbDatabase& drawing) : drawing_(drawing) { drawing.state().log.switchView(true); }
 AutomaticChange::~AutomaticChange() { drawing_.state().log.switchView(false); }

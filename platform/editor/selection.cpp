@@ -476,7 +476,8 @@ static bool moveFaces(OdDb3dSolid& solid, const SelectedObject& object, const Od
 // Annotative objects keep their size on paper, as dimensions do.
 static void keepPaperSizes(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
   const double scale = matrix.scale();
-  for (OdDbObjectId id : std::abs(scale - 1) > 1e-9 ? ids : OdDbObjectIdArray()) {
+  if (std::abs(scale - 1) <= 1e-9) return;
+  for (OdDbObjectId id : ids) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!getObjectAnnotative(entity.get())) continue;
     auto* leader = castTo<OdDbLeader>(entity.get());

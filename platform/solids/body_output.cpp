@@ -261,6 +261,14 @@ static size_t behindWord(std::string_view data, size_t at, size_t wordSize) {
   }
 }
 
+// Position of the last reference in the record at `body`, which refers to the transformation. 0 if there is none.
+static size_t referenceToTransform(std::string_view data, size_t body, size_t end, size_t wordSize) {
+  size_t reference = 0;
+  for (size_t at = body; at < end && data[at] != kRecordEnd; at = behindWord(data, at, wordSize))
+    if (data[at] == kReference) reference = at;
+  return reference;
+}
+
 std::string withTransform(std::string data, size_t records, const std::string& numbers, bool isTurned) {
   constexpr std::string_view bodyMark =
                                  "\x0D\x04"
@@ -275,9 +283,7 @@ std::string withTransform(std::string data, size_t records, const std::string& n
   const auto word = [&](char mark, int64_t value) {
     return mark + std::string(reinterpret_cast<const char*>(&value), wordSize);
   };
-  size_t reference = 0;  // to the transformation: the last reference in the record of the body
-  for (size_t at = body; at < end && data[at] != kRecordEnd; at = behindWord(data, at, wordSize))
-    if (data[at] == kReference) reference = at;
+  const size_t reference = referenceToTransform(data, body, end, wordSize);
   if (!reference) return {};
   const auto size = uint32_t(numbers.size());
   const std::string text =
