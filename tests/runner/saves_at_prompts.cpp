@@ -27,7 +27,7 @@ namespace {
 using Contents = std::multiset<std::string>;
 constexpr unsigned mostSeconds = 60;
 
-// All objects and variables, one a line.
+// All objects and variables, one per line.
 std::string contentsOf(const OdDbDatabase& drawing) {
   static const std::set<OdString> changing = {
       L"EXTMIN",     L"EXTMAX",      L"PEXTMIN",         L"PEXTMAX",   L"TDCREATE",  L"TDUPDATE",       L"TDINDWG",
@@ -54,7 +54,7 @@ std::string savedNow() {
   return readDrawingFile(read, path) == eOk ? contentsOf(read) : "can't be read\n";
 }
 
-// A copy of this process, which goes on from here in its own way and tells what the drawing contains then.
+// A fork of this process, which ends the command in another way and reports what the drawing contains afterwards.
 class Twin {
  public:
   Twin() {
@@ -97,7 +97,7 @@ Contents joined(const Contents& one, const Contents& other, Join join) {
   return all;
 }
 
-// Each question is tried a few times in all tests together.
+// Whether a question has come up less than three times. The counts are shared by all test processes.
 bool isNew(const std::string& question) {
   constexpr size_t most = 1 << 20;
   static auto* const counts =
@@ -122,7 +122,7 @@ class SavesAtPrompts {
       return true;
     }
     if (!isBusy) noteStart();
-    // One answer at a time, if they are plain.
+    // Splits lines with several simple answers.
     static const std::regex plain("[-@<*.,\\w]+( [-@<*.,\\w]+)+");
     const bool isSplit =
         isBusy && session().currentInput().wanted() == AnswerEnd::kBlank && std::regex_match(rest_, plain);
@@ -140,7 +140,7 @@ class SavesAtPrompts {
     return all + "\t" + prompt;
   }
 
-  // A twin waits at the last prompt between commands, in case that the drawing of that time is needed.
+  // A fork waits at the last prompt between commands, in case the drawing as it was then is needed.
   void noteStart() {
     start_.reset();
     if (request_ >= 0) close(request_);

@@ -24,8 +24,8 @@ def save(folder, old, new):
 
 
 def save_as(folder, old, new, version):
-    """Same as save(), but in a version such as 2013. If the file has another one, all objects are written anew: those that
-    haven't changed would go back into a file of the same kind and version as they were."""
+    """Same as save(), but in a version such as 2013. If it differs from that of the old file, all objects are encoded
+    again; otherwise, the records of unchanged objects are copied."""
     run(folder, f"FILEDIA 0\nSAVEAS\nV\n{version}\n{new}\n", old)
 
 

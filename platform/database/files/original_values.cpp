@@ -90,7 +90,7 @@ class Restorer {
     if (std::ranges::equal(before, inFile, isSame))
       return add(items, now);  // the class supports everything in the file
     const size_t first = items.size();
-    if (isPatched(items, now, before, inFile)) return;
+    if (patch(items, now, before, inFile)) return;
     items.resize(first);
     add(items, now);
     if (isInOrder_) return;
@@ -108,7 +108,7 @@ class Restorer {
   // Appends the groups of the file, replacing the values that have changed. Returns false if that isn't possible:
   // changed groups are missing in the file or stored differently, such as long texts that DXF splits, or the file has
   // points that the class doesn't support, which would be wrong after a change.
-  bool isPatched(std::vector<DxfItem>& items, Items now, Items before, Items inFile) const {
+  bool patch(std::vector<DxfItem>& items, Items now, Items before, Items inFile) const {
     if (!std::ranges::equal(now, before, isAlike)) return false;
     const auto places = byGroup(now), stored = byGroup(inFile);
     const auto isKnownPoint = [&](const auto& group) {
