@@ -681,23 +681,30 @@ OdResult OdDbTable::setTableStyle(OdDbObjectId style) {
   return eOk;
 }
 
+constexpr int kSizes = CellFormat::kTextHeight | CellFormat::kLeftMargin | CellFormat::kTopMargin |
+                       CellFormat::kRightMargin | CellFormat::kBottomMargin | CellFormat::kHorizontalSpacing |
+                       CellFormat::kVerticalSpacing;
+
 static void takeSizes(CellFormat& own, const CellFormat& look, double factor) {
-  own.own |= CellFormat::kTextHeight | CellFormat::kLeftMargin | CellFormat::kTopMargin | CellFormat::kRightMargin |
-             CellFormat::kBottomMargin | CellFormat::kHorizontalSpacing | CellFormat::kVerticalSpacing;
+  own.own |= kSizes;
   own.textHeight = look.textHeight * factor;
   for (size_t i = 0; i < own.margins.size(); ++i) own.margins[i] = look.margins[i] * factor;
 }
 
-// Scale factor of a table whose cells all have text heights in the same proportion to the style; otherwise 0.
+// Scale factor of a table whose cells all have text heights and margins in the same proportion to the style;
+// otherwise 0.
 double OdDbTable::scaleOf(const OdDbTableStyle& style) const {
   double scale = 0;
+  const auto isScaled = [&](double own, double usual) { return std::abs(own - scale * usual) <= 1e-6 * own; };
   for (int row = 0; row < numRows(); ++row) {
     for (int column = 0; column < numColumns(); ++column) {
-      const CellFormat own = ownFormat(row, column);
-      const double usual = style.format(cellStyleInForce(row, column)).textHeight;
-      if (!(own.own & CellFormat::kTextHeight) || !(usual > 0) || isLinked(row, column)) return 0;
-      if (scale > 0 && std::abs(own.textHeight - scale * usual) > 1e-6 * own.textHeight) return 0;
-      scale = own.textHeight / usual;
+      const CellFormat own = ownFormat(row, column), look = style.format(cellStyleInForce(row, column));
+      if ((own.own & kSizes) != kSizes || !(look.textHeight > 0) || isLinked(row, column)) return 0;
+      if (!(scale > 0)) scale = own.textHeight / look.textHeight;
+      const std::span margins(own.margins), usual(look.margins);
+      if (!isScaled(own.textHeight, look.textHeight) ||
+          !std::ranges::equal(margins.first(CellFormat::kAcross), usual.first(CellFormat::kAcross), isScaled))
+        return 0;
     }
   }
   return scale;
