@@ -207,6 +207,7 @@ void CKvXClipCmd::drawOutlines() const {
     auto outline = newEntity<OdDbPolyline>();
     for (const OdGePoint2d& point : points) outline->addVertexAt(outline->numVerts(), point);
     outline->setClosed(true);
+    outline->setNormal(OdGeVector3d::kZAxis);  // the clip's plane, not that of the current UCS
     outline->transformBy(toWorld);
     if (shortVariable(L"PLINETYPE") == 2) {
       appendEntityToCurrentSpace(std::move(outline));
