@@ -5,6 +5,7 @@
 #include "database/dictionary.h"
 #include "database/named_tables.h"
 #include "database/styles/dimension_settings.h"
+#include "entities/scale_representations.h"
 #include "objects/object_access.h"
 
 namespace {
@@ -21,6 +22,23 @@ OdResult changeLook(M& object, F change) {
   L look = object.look();
   change(look);
   return object.setLook(look);
+}
+
+// Calls `change` for the text at each annotation scale, with its size compared with the text at the current one.
+template <class F>
+OdResult changeText(M& object, F change) {
+  const double current = object.look().factor();
+  OdResult result;
+  changeAtAllScales(object, [&](OdDbEntity& entity) {
+    auto& leader = static_cast<M&>(entity);
+    OdDbMText text(leader.text());
+    result = change(text, leader.look().factor() / current);
+    if (result) return false;
+    leader.setText(text);
+    leader.contentResized();
+    return true;
+  });
+  return result;
 }
 
 template <class V>
@@ -115,19 +133,11 @@ const Rows<M> multileader{
     {L"LineSpacingFactor",
      [](const M& m) { return hasText(m) ? std::optional(m.text().lineSpacingFactor()) : std::nullopt; },
      [](M& m, double factor) {
-       OdDbMText text(m.text());
-       if (OdResult result = text.setLineSpacingFactor(factor)) return result;
-       m.setText(text);
-       m.contentResized();
-       return eOk;
+       return changeText(m, [&](OdDbMText& text, double) { return text.setLineSpacingFactor(factor); });
      }},
     {L"TextWidth", [](const M& m) { return hasText(m) ? std::optional(m.text().width()) : std::nullopt; },
      [](M& m, double width) {
-       OdDbMText text(m.text());
-       if (OdResult result = text.setWidth(width)) return result;
-       m.setText(text);
-       m.contentResized();
-       return eOk;
+       return changeText(m, [&](OdDbMText& text, double size) { return text.setWidth(width * size); });
      }},
     color(L"TextColor", &L::textColor, hasText),
     flag(L"FrameText", &L::hasFrame, hasText),
