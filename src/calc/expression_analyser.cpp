@@ -21,9 +21,9 @@ constexpr Text syntaxError{26792, L"Error:\nExpression syntax error.\n"};
 constexpr Text wrongType{26791, L"\nWrong type."}, parenthesisMissing{26793, L"\nMissing \")\"."};
 constexpr Text unitsRefused{26794, L"Error:\nCVUNIT unit conversion failed.\n"};
 constexpr Text operandMissing{26795, L"\nError: Expression syntax error."};
-constexpr Text hasNoValue{26796, L"\nError:\nThe AutoLISP variable %s has no value."};
+constexpr Text hasNoValue{26796, L"\nError:\nThe LISP variable %s has no value."};
 constexpr Text wrongVariable{26797,
-                             L"\nError:\nThe value of the AutoLISP variable %s must be a point, real or integer."};
+                             L"\nError:\nThe value of the LISP variable %s must be a point, real or integer."};
 constexpr Text wrongExpression{26798, L"Error:\nExpression error.\n"};
 constexpr Text wrongList{26799, L"\nError:\nUnexpected argument list of function %s."};
 constexpr Text notSeparated{26814, L"Error:\nVector components must be real numbers.\n"};

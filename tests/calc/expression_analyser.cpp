@@ -99,7 +99,7 @@ TEST_F(ExpressionAnalyser, TellsWhatIsWrong) {
       {L"[1,2,3]^2", L"The power operator \"^\" needs real numbers as operands."},
       {L"30d15", L"Angles must have the form <degrees>d<minutes>'<seconds>\"."},
       {L"1.5.2", L"Expression syntax error."},
-      {L"nowhere+1", L"The AutoLISP variable NOWHERE has no value."},
+      {L"nowhere+1", L"The LISP variable NOWHERE has no value."},
       {L"foo(1)", L"Invalid function."},
       {L"sin", L"Function SIN needs one argument."},
       {L"sin([1,2])", L"Function SIN needs a real number as argument."},
