@@ -95,7 +95,10 @@ int startWriter(const OdDbDatabase* drawing, const OdString& path) {
   const bool isNeeded = document && (hasUnsavedWork(document) || !textWrittenIn(document).empty());
   if (!isNeeded) _exit(0);
   const auto work = [=] { return int(!write(document, path)); };
-  document == kvDocManagerPtr()->curDocument() ? runBetweenCommands(work) : _exit(work());
+  if (document == kvDocManagerPtr()->curDocument())
+    runBetweenCommands(work);
+  else
+    _exit(work());
   return 0;
 }
 

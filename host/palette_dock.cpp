@@ -172,7 +172,10 @@ void PaletteDock::shareHeight(std::vector<Palette*> open, int height) {
   for (Palette* palette : open) {
     const int least = palette->leastSize().cy;
     palette->isFolded = palette != open.front() && least > spare;
-    palette->isFolded ? room -= folded : shares += palette->share;
+    if (palette->isFolded)
+      room -= folded;
+    else
+      shares += palette->share;
     if (!palette->isFolded) spare -= least;
   }
   const auto least = [](const Palette* palette) { return folded + palette->leastSize().cy; };

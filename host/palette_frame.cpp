@@ -106,7 +106,10 @@ OdString PaletteDock::Frame::GetToolTip(CPoint point) const {
 void PaletteDock::Frame::OnLButtonUp(UINT, CPoint point) {
   if (signAt(kRoll).PtInRect(point)) {
     palette_.rolls = !palette_.rolls;
-    palette_.rolls ? void(SetTimer(1, tick)) : void(KillTimer(1));
+    if (palette_.rolls)
+      SetTimer(1, tick);
+    else
+      KillTimer(1);
     if (!palette_.rolls) roll(false);  // clicked before it has unrolled by itself
     Invalidate();
   }

@@ -178,7 +178,10 @@ bool takeShortcut(MSG* message) {
     }
   const bool isOtherDrawing = key == VK_TAB && (held == kCtrl || held == kCtrlShift);
   if (isOtherDrawing) {
-    session().isBusy() ? askToEndCommandFirst() : showDrawingBeside(held == kCtrl ? 1 : -1);
+    if (session().isBusy())
+      askToEndCommandFirst();
+    else
+      showDrawingBeside(held == kCtrl ? 1 : -1);
     return true;
   }
   const auto* meant =

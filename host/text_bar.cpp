@@ -99,7 +99,10 @@ int topOfBarBeside(const CRect& text, int barHeight) {
 CRect TextBar::roomBeside(const CRect& text, const CRect& window) const {
   CRect room = window;
   const int top = topOfBarBeside(text, barHeight);
-  top ? room.bottom = std::min(room.bottom, top) : room.top = std::max(room.top, barHeight);
+  if (top)
+    room.bottom = std::min(room.bottom, top);
+  else
+    room.top = std::max(room.top, barHeight);
   return room;
 }
 

@@ -566,7 +566,10 @@ void TextEditor::takeKept() {
   edited_.select(0, edited_.count());  // typing replaces the text, as in spreadsheets
   for (const KeptKey& key : *keys) {
     const ScopedValue now(taken, &key);
-    state_ == kWrites ? take(key.message) : void(queueForNextText(key.message));
+    if (state_ == kWrites)
+      take(key.message);
+    else
+      queueForNextText(key.message);
   }
 }
 

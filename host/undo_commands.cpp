@@ -182,7 +182,10 @@ void mredo() {
   const HostStatus status = kvedGetInt(Text{0, L"\nNumber of commands to redo, or [All/Last] <1>: "}, count);
   if (status == RTCAN) return;
   const OdString option = chosenKeyword();
-  option == L"Last" ? redoLast() : redo(option == L"All" ? INT_MAX : count);
+  if (option == L"Last")
+    redoLast();
+  else
+    redo(option == L"All" ? INT_MAX : count);
 }
 
 }  // namespace

@@ -32,8 +32,10 @@ void picture() {
   takeMissingFiles();  // discard files that the window recorded as missing
   const Pixels picture = renderScreen();
   printMissingParts(file);
-  saveImage(absolutePath(file), picture) ? kvutPrintf(Text{0, L"\n%s shows the view."}, file)
-                                         : void(refuse(L"\n%s", writingFailed(file)));
+  if (saveImage(absolutePath(file), picture))
+    kvutPrintf(Text{0, L"\n%s shows the view."}, file);
+  else
+    refuse(L"\n%s", writingFailed(file));
 }
 
 }  // namespace

@@ -224,7 +224,10 @@ void ViewPicture::begin() {
   bool goesOn = true;
   begun_ = GetTickCount();
   if (patience > 0) spent_ = millisecondsOf([&] { goesOn = growing_->runSlice(patience); });
-  goesOn ? showPreview() : take();
+  if (goesOn)
+    showPreview();
+  else
+    take();
 }
 
 bool ViewPicture::isWaiting() const {

@@ -334,7 +334,10 @@ void OdDbDimension::followPoints(const std::vector<MovedPoint>& moved, bool with
   RelativePlacement before = relativePlacement();
   if (isTurnedOver) before.side ^= 1;
   for (const MovedPoint& m : moved) setAssociationPoint(m.index, m.point);
-  withLine ? restorePlacement(before) : restoreSide(placementBeforeCommand());
+  if (withLine)
+    restorePlacement(before);
+  else
+    restoreSide(placementBeforeCommand());
 }
 
 OdDbDimension::RelativePlacement OdDbDimension::placementBeforeCommand() const {

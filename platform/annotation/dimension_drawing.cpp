@@ -405,7 +405,10 @@ class SpanLayout {
       text_ = textAt(length / 2, true);
       const double needed = text_.along * 2 + (text_.breaksLine ? gap() * 2 : 0);
       const bool allFits = arrowsFit && length >= needed + (text_.breaksLine ? both : 0);
-      d_.isUsingDefaultTextPosition() ? chooseDefault(arrowsFit, length >= needed, allFits) : choosePlaced(allFits);
+      if (d_.isUsingDefaultTextPosition())
+        chooseDefault(arrowsFit, length >= needed, allFits);
+      else
+        choosePlaced(allFits);
     }
     for (int i : {0, 1}) arrowInside_[i] = arrowInside_[i] != d_.isArrowFlipped(own(i));
   }
@@ -555,7 +558,10 @@ class SpanLayout {
       reach = std::max(reach, toText + (text_.breaksLine ? -text_.along - gap() : text_.along));
     }
     if (isLeftOut(i) || (isOutside && d_.dimsoxd())) return;
-    i ? path_.draw(drawing_, length + from, length + reach) : path_.draw(drawing_, -reach, -from);
+    if (i)
+      path_.draw(drawing_, length + from, length + reach);
+    else
+      path_.draw(drawing_, -reach, -from);
   }
 
   // Draws a leader from the middle of the dimension line to a moved text, and below the text.

@@ -148,5 +148,8 @@ void linkToDimensionStyle(OdDbObjectId id, OdDbObjectId follower, bool linked) {
   if (!follower) return;
   auto style = open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite);
   if (!style) return;
-  linked ? style->addPersistentReactor(follower) : style->removePersistentReactor(follower);
+  if (linked)
+    style->addPersistentReactor(follower);
+  else
+    style->removePersistentReactor(follower);
 }

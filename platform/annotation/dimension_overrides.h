@@ -76,7 +76,10 @@ class DimensionStyled : public Base, public DimensionStyleUser {
   DimensionValue value(Dim which) const override { return overrides_.effective(which, arrowDatabase()); }
   OdResult setValue(Dim which, const DimensionValue& value) override {
     if (OdResult result = checkValue(which, value)) return result;
-    this->value(which) == value ? this->assertWriteEnabled() : lookChanges();
+    if (this->value(which) == value)
+      this->assertWriteEnabled();
+    else
+      lookChanges();
     overrides_.values[which] = value;
     overrides_.registerApplications(this->database());
     // Tolerances and limits are mutually exclusive.

@@ -162,7 +162,10 @@ class OdDbHatch : public OdDbEntity {
   OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   void regenerate() override;
   void resizeAnnotation(double factor) override {
-    patternType_ == kUserDefined ? setPatternSpace(patternSpace_ * factor) : setPatternScale(patternScale_ * factor);
+    if (patternType_ == kUserDefined)
+      setPatternSpace(patternSpace_ * factor);
+    else
+      setPatternScale(patternScale_ * factor);
   }
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;

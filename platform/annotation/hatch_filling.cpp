@@ -85,7 +85,10 @@ void OdDbHatch::turnAndScale(double turn, double scale) {
 OdResult OdDbHatch::setPatternScale(double scale) {
   if (!(scale > 0)) return eInvalidInput;
   assertWriteEnabled();
-  patternType_ == kUserDefined ? void(patternScale_ = scale) : turnAndScale(0, scale / patternScale_);
+  if (patternType_ == kUserDefined)
+    patternScale_ = scale;
+  else
+    turnAndScale(0, scale / patternScale_);
   return eOk;
 }
 OdResult OdDbHatch::setPatternAngle(double angle) {

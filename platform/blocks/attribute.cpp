@@ -162,8 +162,10 @@ void followSingleLine(OdDbText& text) {
   lines->setTextHeight(text.height());
   lines->setTextStyle(text.textStyle());
   lines->setLocation(text.isDefaultAlignment() ? text.position() : text.alignmentPoint());
-  attribute ? attribute->setMTextAttribute(std::move(lines))
-            : definition->setMTextAttributeDefinition(std::move(lines));
+  if (attribute)
+    attribute->setMTextAttribute(std::move(lines));
+  else
+    definition->setMTextAttributeDefinition(std::move(lines));
 }
 
 OdDbAttributeDefinition::OdDbAttributeDefinition(const OdGePoint3d& position, const OdString& text, const OdString& tag,

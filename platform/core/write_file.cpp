@@ -294,7 +294,10 @@ static bool writeNew(const std::string& target, const Fill& fill) {
   const int file = open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
   if (file < 0) return false;
   const bool isFilled = fill(file), isWhole = close(file) == 0 && isFilled;
-  isWhole ? noteWritten(target) : void(unlink(target.c_str()));
+  if (isWhole)
+    noteWritten(target);
+  else
+    unlink(target.c_str());
   return isWhole;
 }
 

@@ -261,7 +261,10 @@ OdResult OdDbDictionary::dxfInFields(OdDbDxfFiler& filer) {
     if (group != 350 && group != 360) continue;
     const OdDbObjectId id = filer.rdObjectId();
     if (!id || entries_->names.contains(id)) continue;  // an object can't have two entries
-    name.empty() ? unnamed.append(id) : setEntry(name, id);
+    if (name.empty())
+      unnamed.append(id);
+    else
+      setEntry(name, id);
   }
   for (OdDbObjectId id : unnamed) {
     if (entries_->names.contains(id)) continue;

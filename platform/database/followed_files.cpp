@@ -168,7 +168,10 @@ OdResult storePath(const PathIn& place, const OdString& path) {
   if (auto* style = castTo<Style>(object.get())) {
     const OdString& name = place.index ? style->bigFontFileName() : style->fileName();
     const OdString font = name.substr(0, name.size() - uprightFont(name).size()) + compiled(path);
-    place.index ? style->setBigFontFileName(font) : style->setFileName(font);
+    if (place.index)
+      style->setBigFontFileName(font);
+    else
+      style->setFileName(font);
     return eOk;
   }
   if (auto* page = castTo<OdDbPlotSettings>(object.get())) {

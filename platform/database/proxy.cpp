@@ -69,7 +69,10 @@ void ProxyContent::read(OdDbDxfFiler& filer) {
       if (group == 100) marker = filer.rdString();
       const bool hasBlock = group == 2 && (marker == L"AcDbBlockReference" || marker == L"AcDbDimension");
       const OdDbObjectId block = hasBlock ? filer.rdName(NameOf::kBlock) : OdDbObjectId();
-      block ? groups.push_back(ownBlock(block)) : filer.rdResBufs(groups);
+      if (block)
+        groups.push_back(ownBlock(block));
+      else
+        filer.rdResBufs(groups);
     }
   }
 }

@@ -113,8 +113,12 @@ class CommandStream {
   bool draws() const { return state_.isVisible; }
   OdGePoint2d placed(OdGePoint2d p) const { return {origin_.x + p.x * scale_, origin_.y + p.y * scale_}; }
   void trace(const Points& points) {
-    for (size_t i = 0; i < points.size(); ++i)
-      i ? picture_.lineTo(placed(points[i])) : picture_.moveTo(placed(points[i]));
+    for (size_t i = 0; i < points.size(); ++i) {
+      if (i)
+        picture_.lineTo(placed(points[i]));
+      else
+        picture_.moveTo(placed(points[i]));
+    }
   }
   PagePen pen() const;
   void begin() {
@@ -343,7 +347,10 @@ void CommandStream::ellipse(OdGePoint2d center, double x, double y, double from,
   picture_.arc(placed(center), right * x * scale_, right.perpVector() * y * scale_, angleOf(from), angleOf(to),
                isWedge);
   if (state_.isFilled || isWhole) picture_.close();
-  state_.isFilled ? fill() : stroke();
+  if (state_.isFilled)
+    fill();
+  else
+    stroke();
 }
 
 void CommandStream::curve(const Points& points) {
@@ -481,8 +488,12 @@ void CommandStream::drawText(const TextShape& shape, const OdGiTextStyle& style,
     glyphs.clear();
   }
   for (const OdGePoint2dArray& outline : shape.unwritten) {
-    for (const OdGePoint2d& p : outline)
-      &p == &outline.front() ? picture_.moveTo(onPage(p)) : picture_.lineTo(onPage(p));
+    for (const OdGePoint2d& p : outline) {
+      if (&p == &outline.front())
+        picture_.moveTo(onPage(p));
+      else
+        picture_.lineTo(onPage(p));
+    }
     picture_.close();
   }
   picture_.fill(state_.color, true);

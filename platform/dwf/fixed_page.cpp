@@ -203,7 +203,10 @@ class FixedPage {
   void drawPath(const pugi::xml_node& path, const Setting& setting);
   void drawGlyphs(const pugi::xml_node& glyphs, const Setting& setting);
   void fill(const Brush& brush, bool nonZero) {
-    brush.pattern ? picture_.fill(brush.pattern, nonZero) : picture_.fill(brush.argb, nonZero);
+    if (brush.pattern)
+      picture_.fill(brush.pattern, nonZero);
+    else
+      picture_.fill(brush.argb, nonZero);
   }
 
   const OdString& file_;
@@ -327,7 +330,10 @@ void FixedPage::read(const pugi::xml_node& canvas, Setting setting, int depth) {
     if (isCanvas) {
       read(element, std::move(own), depth + 1);
     } else {
-      isPath ? drawPath(element, own) : drawGlyphs(element, own);
+      if (isPath)
+        drawPath(element, own);
+      else
+        drawGlyphs(element, own);
     }
   }
 }

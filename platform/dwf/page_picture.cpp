@@ -41,7 +41,10 @@ void PagePicture::curveTo(OdGePoint2d control, OdGePoint2d other, OdGePoint2d en
 void PagePicture::arc(OdGePoint2d center, OdGeVector2d u, OdGeVector2d v, double from, double to, bool goesOn) {
   const auto at = [&](double angle) { return center + u * std::cos(angle) + v * std::sin(angle); };
   const auto along = [&](double angle) { return v * std::cos(angle) - u * std::sin(angle); };
-  goesOn ? lineTo(at(from)) : moveTo(at(from));
+  if (goesOn)
+    lineTo(at(from));
+  else
+    moveTo(at(from));
   const int pieces = int(std::clamp(std::ceil(std::abs(to - from) / OdaPI2 - 1e-9), 1.0, 8.0));
   const double step = (to - from) / pieces, reach = 4.0 / 3 * std::tan(step / 4);
   for (int i = 0; i < pieces; ++i) {

@@ -283,8 +283,12 @@ PlotFile::Pictures PlotFile::readPage(size_t page) {
       const std::optional<Pixels> pixels = decodeImageFile(bytes, &size);
       if (!pixels) continue;
       const OdGePoint2d corners[] = {{0, 0}, {size.x, 0}, {size.x, size.y}, {0, size.y}};
-      for (const OdGePoint2d& corner : corners)
-        &corner == corners ? picture.content.moveTo(corner) : picture.content.lineTo(corner);
+      for (const OdGePoint2d& corner : corners) {
+        if (&corner == corners)
+          picture.content.moveTo(corner);
+        else
+          picture.content.lineTo(corner);
+      }
       picture.content.fill(imagePattern(*pixels, corners[0], corners[1], corners[3]));
     } else {
       PlotSheet sheet;

@@ -94,8 +94,12 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
     kvedPrompt(reason);
     return CommandEnd::kRefused;
   }
-  if (!transparent && !(command.flags & kUsesPickSet) && !keepsSelection(command.flags))
-    session.running.empty() ? dropSelection(session) : clearPickfirst();
+  if (!transparent && !(command.flags & kUsesPickSet) && !keepsSelection(command.flags)) {
+    if (session.running.empty())
+      dropSelection(session);
+    else
+      clearPickfirst();
+  }
   OdDbDatabase* database = session.database();
   const bool step = database && !(command.flags & kOutsideUndoSteps);
   const KvAxDocLock lock(session.document);

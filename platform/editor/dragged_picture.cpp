@@ -61,7 +61,10 @@ class Kept final : public OdGiDrawable {
  private:
   bool subWorldDraw(OdGiWorldDraw* draw) const override {
     draw->geometry().pushModelTransform(reference_ ? placed * now.inverse() : placed);
-    set_ ? set_->drawAtOriginalPosition(draw) : draw->geometry().draw(reference_);
+    if (set_)
+      set_->drawAtOriginalPosition(draw);
+    else
+      draw->geometry().draw(reference_);
     draw->geometry().popModelTransform();
     return true;
   }

@@ -77,7 +77,10 @@ OdGePoint3dArray pointsAlong(const SelectedObject& object, int modes) {
   OdArray<OdGeCurve3dPtr> segments;
   {
     const SnapsOnlyIn there(object.transform);
-    isSmooth ? segments.append(curve->getGeCurve()) : entity->addBoundaries(segments, false);
+    if (isSmooth)
+      segments.append(curve->getGeCurve());
+    else
+      entity->addBoundaries(segments, false);
   }
   const double distance = realVariable(L"OSDISTANCE");
   const int parts = shortVariable(L"OSDIVIDE");

@@ -17,8 +17,12 @@ PreviewWhileSelecting::PreviewWhileSelecting(KvSelectionPreview& preview) : befo
 PreviewWhileSelecting::~PreviewWhileSelecting() { current = before_; }
 
 static void showPart(const OdDbFullSubentPath& part, bool on) {
-  if (const auto entity = open<OdDbEntity>(part.objectIds.first()))
-    on ? entity->highlight(part) : entity->unhighlight(part);
+  if (const auto entity = open<OdDbEntity>(part.objectIds.first())) {
+    if (on)
+      entity->highlight(part);
+    else
+      entity->unhighlight(part);
+  }
 }
 
 PartMarks::PartMarks(OdDb::SubentType type, const OdArray<OdDbFullSubentPath>& chosen) : type_(type), chosen_(chosen) {

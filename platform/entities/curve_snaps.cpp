@@ -30,7 +30,10 @@ Pieces piecesOf(const OdDbEntity& entity, bool areToCross) {
     if (parts.isEmpty()) parts.append(std::move(curve));
     std::ranges::move(parts, std::back_inserter(pieces));
   }
-  areToCross ? keepToCross({&pieces, 1}) : keepUnderCursor({&pieces, 1});
+  if (areToCross)
+    keepToCross({&pieces, 1});
+  else
+    keepUnderCursor({&pieces, 1});
   const OdGeMatrix3d& toWorld = SnapsOnlyIn::toWorld();
   if (toWorld == OdGeMatrix3d()) return pieces;
   for (OdGeCurve3dPtr& piece : pieces) piece = piece->transformed(toWorld);

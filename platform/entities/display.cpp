@@ -67,7 +67,10 @@ static OdDbObjectIdArray hidden;
 const OdDbObjectIdArray& hiddenWhileDragged() { return hidden; }
 bool hideWhileDragged(OdDbObjectId id, bool hide) {
   if (hidden.contains(id) == hide) return false;
-  hide ? hidden.append(id) : void(std::erase(hidden, id));
+  if (hide)
+    hidden.append(id);
+  else
+    std::erase(hidden, id);
   return true;
 }
 

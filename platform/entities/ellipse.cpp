@@ -181,7 +181,10 @@ OdResult OdDbEllipse::moveGripPointsAt(const OdArray<int>& indices, const OdGeVe
 }
 
 OdResult OdDbEllipse::getStretchPoints(OdGePoint3dArray& points) const {
-  isClosed() ? points.append(center_) : points.append({pointAt(startParam_), pointAt(endParam_)});
+  if (isClosed())
+    points.append(center_);
+  else
+    points.append({pointAt(startParam_), pointAt(endParam_)});
   return eOk;
 }
 

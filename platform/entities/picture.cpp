@@ -580,7 +580,10 @@ static ResumableTask drawThrough(Canvas& canvas, const OdGsView& layoutView, con
       co_yield ResumableTask::pause;
   }
   while (!canvas.paintUntil(DrawingTask::sliceEnd())) co_yield ResumableTask::pause;
-  view.isPerspective() ? canvas.popClip() : renderer.popClipBoundary();
+  if (view.isPerspective())
+    canvas.popClip();
+  else
+    renderer.popClipBoundary();
   if (depths) {
     ResumableTask shadows =
         drawShadows(*pixels, *depths, view, drawing->getModelSpaceId(), options, context, renderer.lights);

@@ -140,7 +140,10 @@ void keepToCross(std::span<OdArray<OdGeCurve3dPtr>> curvesOfObjects) {
   for (OdArray<OdGeCurve3dPtr>& curves : curvesOfObjects) {
     for (OdGeCurve3dPtr& curve : std::exchange(curves, {})) {
       const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(curve.get());
-      spline ? addSpans(*spline, *region, curves) : curves.append(std::move(curve));
+      if (spline)
+        addSpans(*spline, *region, curves);
+      else
+        curves.append(std::move(curve));
     }
   }
   keepUnderCursor(curvesOfObjects);

@@ -236,7 +236,10 @@ class Indexes final : public OdDbDatabaseReactor {
     ScopedValue sharing(extentsCacheVersion, changes_);
     const bool isFound = entity && entity->getGeomExtents(entry.box) == eOk && entry.box.isValid();
     sharing.end();
-    isFound && !showsBeyondBox(*entity) ? put(entry) : void(index.endless[id] = entry.box);
+    if (isFound && !showsBeyondBox(*entity))
+      put(entry);
+    else
+      index.endless[id] = entry.box;
     index.hasSigns |= isSign(id);
     if (!entity || !scaleRepresentations) return;
     scaleRepresentations->addExtents(*entity, looks.box);

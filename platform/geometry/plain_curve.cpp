@@ -149,7 +149,10 @@ OdGeCurve3dPtr asPlainCurve(const OdGeCurve3d& curve) {
       if (!((to - u * std::cos(at) - v * std::sin(at)).length() <= near)) return nullptr;
       const double step = i ? std::remainder(at - before, Oda2PI) : 0;
       if (step * turned < 0) return nullptr;  // the curve runs backwards
-      i ? void(turned += step) : void(start = at);
+      if (i)
+        turned += step;
+      else
+        start = at;
       before = at;
     }
     if (std::abs(turned) < leastTurn || std::abs(turned) > Oda2PI + 1e-6) return nullptr;

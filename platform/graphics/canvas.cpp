@@ -89,7 +89,10 @@ struct Canvas::Outlines {
         seen.corners.push_back(corners[i]);
         run = sides;
       }
-      all ? seen.corners.resize(start) : seen.ends.push_back(seen.corners.size());
+      if (all)
+        seen.corners.resize(start);
+      else
+        seen.ends.push_back(seen.corners.size());
       first = end;
     }
     return seen;
@@ -211,7 +214,10 @@ struct Canvas::Surface {
     for (const OdGePoint2dArray& loop : loops) {
       bool isFirst = true;
       for (OdGePoint2d p : loop) {
-        isFirst ? cairo_move_to(context, p.x, p.y) : cairo_line_to(context, p.x, p.y);
+        if (isFirst)
+          cairo_move_to(context, p.x, p.y);
+        else
+          cairo_line_to(context, p.x, p.y);
         isFirst = false;
       }
       cairo_close_path(context);

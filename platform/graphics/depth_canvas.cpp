@@ -458,7 +458,10 @@ bool DepthCanvas::finishSome() {
   for (size_t i = first; i < end; ++i) {
     const Line& line = lines_[i];
     const bool isThin = line.width == 1 && !line.clip && !gap_ && !hidden_ && !seen_;
-    isThin ? drawThin(line.from, line.to, line.argb, line.lift) : draw(line);
+    if (isThin)
+      drawThin(line.from, line.to, line.argb, line.lift);
+    else
+      draw(line);
   }
   finished_ = order_.size() + end;
   if (end < lines_.size()) return true;
@@ -550,7 +553,10 @@ bool DepthCanvas::isOutside(const OdGePoint3d& p, int x, int y) const {
 bool DepthCanvas::partOver(const OdGePoint3d& a, const OdGeVector3d& d, double& from, double& to) const {
   const auto cut = [&](double delta, double room) {
     if (delta == 0) return room >= 0;
-    delta > 0 ? to = std::min(to, room / delta) : from = std::max(from, room / delta);
+    if (delta > 0)
+      to = std::min(to, room / delta);
+    else
+      from = std::max(from, room / delta);
     return from <= to;
   };
   return cut(d.x, pixels_.width - a.x) && cut(-d.x, a.x) && cut(d.y, pixels_.height - a.y) && cut(-d.y, a.y);
@@ -638,9 +644,12 @@ void DepthCanvas::sketch(std::span<const OdGePoint3d> points, uint32_t argb, int
       moved.front() -= (moved[1] - moved[0]).normal() * (overhang * grain);
       moved.back() += (moved.back() - moved[moved.size() - 2]).normal() * (overhang * grain);
     }
-    for (size_t i = 0; i + 1 < moved.size(); ++i)
-      isThin ? drawThin(moved[i], moved[i + 1], argb, lift)
-             : draw({moved[i], moved[i + 1], argb, lift, grain, 0, object, darkOnFaces});
+    for (size_t i = 0; i + 1 < moved.size(); ++i) {
+      if (isThin)
+        drawThin(moved[i], moved[i + 1], argb, lift);
+      else
+        draw({moved[i], moved[i + 1], argb, lift, grain, 0, object, darkOnFaces});
+    }
   }
 }
 

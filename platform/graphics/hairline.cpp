@@ -44,7 +44,10 @@ bool clipTo(OdGePoint2d& a, OdGePoint2d& b, const PixelBox& box) {
   auto cut = [&](double delta, double room) {
     if (delta == 0) return room >= 0;
     double t = room / delta;
-    delta > 0 ? to = std::min(to, t) : from = std::max(from, t);
+    if (delta > 0)
+      to = std::min(to, t);
+    else
+      from = std::max(from, t);
     return from <= to;
   };
   if (!cut(d.x, box.right + 2 - a.x) || !cut(-d.x, a.x - box.left + 2) || !cut(d.y, box.bottom + 2 - a.y) ||

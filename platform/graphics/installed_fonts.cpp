@@ -208,6 +208,9 @@ const Glyph* OdFontTable::fallbackGlyph(char32_t letter, std::shared_ptr<const O
   FcCharSetDestroy(letters);
   auto font = openPattern(bestMatch(wanted.get()).get());
   const Glyph* glyph = font ? drawn(font) : nullptr;
-  glyph ? fonts.push_back(std::move(font)) : void(nowhere.insert(letter));
+  if (glyph)
+    fonts.push_back(std::move(font));
+  else
+    nowhere.insert(letter);
   return glyph;
 }

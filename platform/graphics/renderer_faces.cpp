@@ -346,7 +346,10 @@ void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
     }
     const OdGePoint3d ends[] = {vertices[from], vertices[to]};
     region_.forEachPiece(ends, [&](Points piece) {
-      depths ? depths->line(solidPoints(piece), pen_, int(std::lround(width)), lift) : drawLine(piece, false);
+      if (depths)
+        depths->line(solidPoints(piece), pen_, int(std::lround(width)), lift);
+      else
+        drawLine(piece, false);
     });
   }
 }

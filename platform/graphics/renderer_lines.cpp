@@ -14,7 +14,10 @@ static bool clipToCanvas(OdGePoint2d& a, OdGePoint2d& b, double width, double he
   auto cut = [&](double delta, double room) {
     if (delta == 0) return room >= 0;
     double t = room / delta;
-    delta > 0 ? to = std::min(to, t) : from = std::max(from, t);
+    if (delta > 0)
+      to = std::min(to, t);
+    else
+      from = std::max(from, t);
     return from <= to;
   };
   if (!cut(d.x, width + margin - a.x) || !cut(-d.x, a.x + margin) || !cut(d.y, height + margin - a.y) ||
@@ -107,7 +110,10 @@ void Renderer::stroke(Points points, double width) {
   const auto show = [&](Points part) {
     if (project(part, flat)) canvas_.line(flat, width);
   };
-  cutsSingly() ? forEachShownPart(points, show) : show(points);
+  if (cutsSingly())
+    forEachShownPart(points, show);
+  else
+    show(points);
 }
 
 // Maps distances along a polyline to its points.
@@ -178,8 +184,12 @@ void Renderer::layInSight(Points points, const MeasuredLine& line, const LinePat
     add(line.placeOf(i, from), line.placeOf(i, middle), isSteep || isFar(from));
     if (middle < to) add(line.placeOf(i, middle), line.placeOf(i, to), isFar(to));
   }
-  for (const auto& [from, to, isDense] : all)
-    isDense ? dash(from, to) : layDashes(pattern, scale, line.length(), from, to, dash, mark);
+  for (const auto& [from, to, isDense] : all) {
+    if (isDense)
+      dash(from, to);
+    else
+      layDashes(pattern, scale, line.length(), from, to, dash, mark);
+  }
 }
 
 // Returns false if the line is too long for its dashes.

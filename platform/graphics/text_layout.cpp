@@ -133,7 +133,10 @@ class Reader {
     } else if (c == '\\' && !rest_.empty()) {
       code(take());
     } else if (c == '^' && !rest_.empty() && (rest_[0] == 'I' || rest_[0] == 'J')) {
-      take() == 'J' ? lineEnd() : letter('\t');
+      if (take() == 'J')
+        lineEnd();
+      else
+        letter('\t');
     } else {
       letter(c);
     }

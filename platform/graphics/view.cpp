@@ -239,7 +239,10 @@ void ViewPrism::forEachPiece(std::span<const OdGePoint3d> line, const Show& show
     double from = 0, to = 1;
     const auto keep = [&](double room, double step) {  // the part where room + step * t >= 0
       if (step == 0) return room >= 0;
-      step > 0 ? from = std::max(from, -room / step) : to = std::min(to, -room / step);
+      if (step > 0)
+        from = std::max(from, -room / step);
+      else
+        to = std::min(to, -room / step);
       return from <= to;
     };
     if (!keep(a - farthest, rise) || !keep(nearest - a, -rise)) {

@@ -183,7 +183,10 @@ OdResult OdDbUnderlayReference::setUnderlayLayer(int index, const OdUnderlayLaye
   if (data.empty()) data.emplace_back(1001, layerData);
   const OdResBuf name{1000, all[size_t(index)].name}, state{1070, int(layer.isOn)};
   const auto known = std::ranges::find(data, name);
-  known == data.end() ? void(data.insert(data.end(), {name, state})) : void(known[1] = state);
+  if (known == data.end())
+    data.insert(data.end(), {name, state});
+  else
+    known[1] = state;
   if (database()) registerApplication(database(), layerData);
   return setXData(data);
 }

@@ -96,7 +96,10 @@ void joinArcs(std::vector<ProjectedEdge>& edges) {
         else
           edge.curve = std::make_shared<OdGeEllipArc3d>(e.center(), e.majorAxis(), e.minorAxis(), e.majorRadius(),
                                                         e.minorRadius(), from, to);
-        i ? all.push_back(std::move(edge)) : void(all[conic.at] = std::move(edge));
+        if (i)
+          all.push_back(std::move(edge));
+        else
+          all[conic.at] = std::move(edge);
       }
     }
   }

@@ -56,7 +56,10 @@ class Side {
   }
   gp_Trsf moved(double distance) const {
     gp_Trsf move;
-    radius ? move.SetRotation(axis(), distance / radius) : move.SetTranslation(directionAt(from) * distance);
+    if (radius)
+      move.SetRotation(axis(), distance / radius);
+    else
+      move.SetTranslation(directionAt(from) * distance);
     return move;
   }
   gp_Ax1 axis() const { return {center_, isLeft_ ? up_ : up_.Reversed()}; }

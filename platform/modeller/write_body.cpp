@@ -100,7 +100,10 @@ class Writer {
   void write(BodyOutput& out, bool withExactForm = true) const {
     for (const Record& record : records_) {
       if (!withExactForm && record.type == exactFormRecord) continue;  // it is the last record, so links stay valid
-      record.isAttribute ? out.beginAttribute(record.type) : out.begin(record.type, record.attribute);
+      if (record.isAttribute)
+        out.beginAttribute(record.type);
+      else
+        out.begin(record.type, record.attribute);
       for (const Item& item : record.items) item(out);
       out.end();
     }

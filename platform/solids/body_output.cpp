@@ -101,7 +101,10 @@ void BodyOutput::triple(const OdGeVector3d& value, char mark) {
 }
 
 void BodyOutput::flag(const char* word, bool set) {
-  binary_ ? void(out_ += set ? kSet : kNotSet) : void(out_.append(word) += ' ');
+  if (binary_)
+    out_ += set ? kSet : kNotSet;
+  else
+    out_.append(word) += ' ';
 }
 
 void BodyOutput::unbounded(int ends) {
@@ -123,7 +126,10 @@ void BodyOutput::word(const char* word) {
 }
 
 void BodyOutput::choice(const char* word, int number) {
-  binary_ ? raw(kChoice, int32_t(number)) : void(out_.append(word) += ' ');
+  if (binary_)
+    raw(kChoice, int32_t(number));
+  else
+    out_.append(word) += ' ';
 }
 
 void BodyOutput::beginForm() { binary_ ? void(out_ += kFormBegin) : void(out_ += "{ "); }

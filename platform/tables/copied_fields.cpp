@@ -44,6 +44,9 @@ void FieldsOfCopied::restore(const OdDbObjectIdArray& ids) const {
     const auto entity = open<OdDbEntity>(copies[object], OdDb::kForWrite, kOpenOnLockedLayer);
     if (!entity || std::ranges::any_of(field.objects, &OdDbObjectId::isErased)) continue;  // keeps the last result
     auto* table = castTo<OdDbTable>(entity.get());
-    table ? void(table->setField(row, column, field)) : setTextField(*entity, field);
+    if (table)
+      table->setField(row, column, field);
+    else
+      setTextField(*entity, field);
   }
 }

@@ -677,7 +677,10 @@ OdResult OdDbTable::setTableStyle(OdDbObjectId style) {
   assertWriteEnabled();
   const auto before = open<OdDbTableStyle>(style_), now = open<OdDbTableStyle>(style);
   style_ = style;
-  before && now ? followStyle(*before, *now) : changed(true);
+  if (before && now)
+    followStyle(*before, *now);
+  else
+    changed(true);
   return eOk;
 }
 

@@ -683,7 +683,10 @@ bool OdDbTable::readContents(const OdResBufList& groups) { return ContentsReader
 bool OdDbTable::ContentsReader::read() {
   for (; at_ < groups_.size() && fits_; ++at_) {
     const OdResBuf& group = groups_[at_];
-    group.type == 1 ? readPart(group.text()) : readOther(group);
+    if (group.type == 1)
+      readPart(group.text());
+    else
+      readOther(group);
   }
   if (!fits_ || heights_.empty() || widths_.empty() || cells_.size() != heights_.size() * widths_.size()) return false;
   take();

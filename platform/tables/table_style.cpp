@@ -337,6 +337,8 @@ void OdDbTableStyle::writeCompatibilityData(bool isDwg) {
   const auto table = startingTable();
   // .dwg files since 2010 have contents only in tables, so the starting table gets a class of its own there.
   const OdResBufList start = table ? table->contentGroups(true) : OdResBufList();
-  isDwg ? store(startKey, L"STARTINGTABLE", L"StartingTable", start)
-        : store(startKey, L"TABLECONTENT", L"AcDbTableContent", start);
+  if (isDwg)
+    store(startKey, L"STARTINGTABLE", L"StartingTable", start);
+  else
+    store(startKey, L"TABLECONTENT", L"AcDbTableContent", start);
 }

@@ -44,7 +44,10 @@ struct Measurement {
                                           : old.text;
     }
     auto* table = castTo<OdDbTable>(entity.get());
-    table ? void(table->setField(row, column, field)) : setTextField(*entity, field);
+    if (table)
+      table->setField(row, column, field);
+    else
+      setTextField(*entity, field);
   }
 };
 

@@ -159,7 +159,10 @@ class ComboWindow final : public Window {
       case WM_LBUTTONDBLCLK:
         setFocus(edit() ? edit() : static_cast<Window*>(this));
         if (!focusWindow() || !focusWindow()->isInside(this)) return 0;
-        dropped ? close(false) : open();
+        if (dropped)
+          close(false);
+        else
+          open();
         return 0;
       case WM_SETFOCUS:
         if (edit()) {

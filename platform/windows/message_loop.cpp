@@ -221,7 +221,10 @@ bool comesTooLate(const Waiting& next) {
 }
 
 void route(const MSG& m) {
-  isModal(m) ? deliver(m) : void(runSafely([&] { deliver(m); }));
+  if (isModal(m))
+    deliver(m);
+  else
+    runSafely([&] { deliver(m); });
 }
 
 bool fireTimer() {

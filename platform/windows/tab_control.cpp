@@ -150,7 +150,10 @@ class TabWindow final : public Window {
       const CPoint p = pointFrom(l);
       for (int i = 0; i < itemCount(); ++i)
         if (tabRect(i).PtInRect(p)) {
-          code ? sendNotification(code, i, p) : choose(i);
+          if (code)
+            sendNotification(code, i, p);
+          else
+            choose(i);
           return 0;
         }
     }

@@ -79,6 +79,9 @@ void CPwUiTextTip::OnPaint() {
   dc.SelectObject(GetFont());
   dc.SetBkMode(TRANSPARENT);
   CRect room = GetClientRect();
-  wraps_ ? room.DeflateRect(edge, edge / 2) : room.DeflateRect(border, 0);
+  if (wraps_)
+    room.DeflateRect(edge, edge / 2);
+  else
+    room.DeflateRect(border, 0);
   dc.DrawText(GetWindowText(), room, (wraps_ ? DT_WORDBREAK : DT_VCENTER | DT_SINGLELINE) | DT_NOPREFIX);
 }

@@ -30,7 +30,10 @@ void CCommandSSGetFilterReactor::ssgetAddFilter(const SelectionSet& current, Sel
       kept.add(object);
     } else if (!copiedNested_[object.id].contains(object.path.last())) {
       OdDbObjectId copy = copyOfPart(object);
-      copy ? kept.add(copy) : kept.add(object);
+      if (copy)
+        kept.add(copy);
+      else
+        kept.add(object);
     }
   }
   added = kept;

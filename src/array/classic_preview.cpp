@@ -56,7 +56,10 @@ void ArrayPreview::OnPaint() {
   dc.IntersectClipRect({box.left + 1, box.top + 1, box.right - 1, box.bottom - 1});
   dc.SelectObject(CPen{PS_SOLID, 1, frameColor});
   dc.SelectObject(CBrush{0, true});
-  isPolar_ ? drawPolarPreview(dc) : drawRectangularPreview(dc);
+  if (isPolar_)
+    drawPolarPreview(dc);
+  else
+    drawRectangularPreview(dc);
 }
 
 void ArrayPreview::drawRectangularPreview(CDC& dc) const {

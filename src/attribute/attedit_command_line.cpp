@@ -519,8 +519,10 @@ void CKvSubAtteditCmd::selectIn(OdDbObjectId space) {
     for (const OdDbAttribute* attribute : reference->attributes()) {
       const bool isEmptyByChance = contentsOf(*attribute).empty() && values_ != L"\\";
       if (isEmptyByChance || !matches(*reference, *attribute)) continue;
-      isLocked || lmutads::isObjLocked(attribute->objectId()) ? void(++locked)
-                                                              : selected_.append(attribute->objectId());
+      if (isLocked || lmutads::isObjLocked(attribute->objectId()))
+        ++locked;
+      else
+        selected_.append(attribute->objectId());
     }
   }
   if (locked) kvedPromptF(lockedCount, locked);

@@ -106,7 +106,10 @@ void CKvAttextDlg::chooseFile(int button) {
   if (kvedGetFileNavDialog(title, file(edit), extension, title, isTemplate ? 0 : kNewFile, files) != RTNORM) return;
   if (files.empty()) return;
   SetDlgItemText(edit, displayedPath(files[0].text()));
-  isTemplate ? LastExtractTemplate::set(files[0].text()) : void(outputFolder_ = folderOf(files[0].text()));
+  if (isTemplate)
+    LastExtractTemplate::set(files[0].text());
+  else
+    outputFolder_ = folderOf(files[0].text());
 }
 
 bool CKvAttextDlg::takeTemplate(ExtractTemplate& fields) const {

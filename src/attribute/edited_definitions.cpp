@@ -166,7 +166,10 @@ void EditedDefinitions::apply(bool alsoReferences) {
     for (size_t i = 0; i < ids.size(); ++i) {
       if (i < stored.size() && !stored[i].row->changed && stored[i].id == ids[i]) continue;
       const auto definition = open<OdDbAttributeDefinition>(ids[i], OdDb::kForWrite, kOpenOnLockedLayer);
-      i < stored.size() ? write(*definition, *stored[i].row, stored[i].transform) : void(definition->erase());
+      if (i < stored.size())
+        write(*definition, *stored[i].row, stored[i].transform);
+      else
+        definition->erase();
     }
   }
   kvedPostRegen(kRegenBlocks, shown);

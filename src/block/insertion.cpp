@@ -489,7 +489,7 @@ HostStatus CKvInsertBlockRefJig::enterAttributes() {
   if (inDialog) attEditInvoke(inserted_);
   const auto reference = open<OdDbBlockReference>(inserted_, OdDb::kForWrite, kOpenOnLockedLayer);
   if (inDialog) {
-    reference ? placeValues(*reference) : void();
+    if (reference) placeValues(*reference);
     return RTNORM;
   }
   if (askAttributeValues(*reference)) return RTNORM;

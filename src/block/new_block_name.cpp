@@ -57,7 +57,10 @@ void CKvReplaceBlockNameExDlg::OnOK() {
   const OdString typed = typedName();
   const bool isGood = nameValidator ? nameValidator(typed, *this) : isValidBlockName(typed);
   if (!isGood && !nameValidator) {
-    typed.empty() ? showEmptyNameMessage(OdString(lengthTitle)) : showInvalidNameCharsMessage(NameKind::kBlock);
+    if (typed.empty())
+      showEmptyNameMessage(OdString(lengthTitle));
+    else
+      showInvalidNameCharsMessage(NameKind::kBlock);
   }
   if (!isGood) return GotoDlgCtrl(GetDlgItem(kNewName));
   name_ = typed;

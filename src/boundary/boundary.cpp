@@ -86,7 +86,10 @@ void CKvBoundaryDlg::pickPoints() {
   if (!UpdateData(true)) return;
   saveFields();
   builder_.setUseBoundarySet(item<CComboBox>(kSet).GetCurSel() == 1);
-  islands_ ? builder_.setLoopChoiceByType() : builder_.setLoopChoiceNearestEdge();
+  if (islands_)
+    builder_.setLoopChoiceByType();
+  else
+    builder_.setLoopChoiceNearestEdge();
   const TemporaryVariable noSnaps(L"OSMODE", suspendedSnaps());
   BeginEditorCommand();
   bool isDone = pickInternalPoints();

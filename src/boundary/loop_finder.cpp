@@ -241,7 +241,10 @@ void CKvBoundLoopBuilder::addCurve(const OdDbCurve& curve, OdDbObjectId tag, con
 void CKvBoundLoopBuilder::addFrame(const OdDbEntity& entity, OdDbObjectId tag) {
   OdArray<OdGeCurve3dPtr> sides;
   const auto* picture = castTo<OdDbRasterImage>(&entity);  // hatches avoid images even if their frame is switched off
-  picture ? picture->addFrame(sides) : entity.addBoundaries(sides, false);
+  if (picture)
+    picture->addFrame(sides);
+  else
+    entity.addBoundaries(sides, false);
   if (sides.isEmpty()) return;
   const OdGeCompositeCurve3d frame(std::move(sides));
   if (!planar_ || isLevel(normal_, frame)) addShape(frame, tag);

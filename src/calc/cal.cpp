@@ -33,7 +33,10 @@ int calCmd::execute() {
       documents->sendStringToExecute(documents->curDocument(), calculator->resultText() + L"\n");
       return RTNORM;
     }
-    done || !result.empty() ? kvutPrintf(L"\n%s", result) : kvutPrintf(badCharacter);
+    if (done || !result.empty())
+      kvutPrintf(L"\n%s", result);
+    else
+      kvutPrintf(badCharacter);
     if (!done) kvutPrintf(L"%s", calculator->faultPlace());
     if (done || lmutads::isCalledLispOrArx()) return RTNORM;
   }

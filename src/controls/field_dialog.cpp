@@ -146,7 +146,10 @@ void FieldDialog::kindChosen() {
       formats.AddString(shortUnitName(unit));
     }
   formats.SetWindowText(now == kDate ? dateFormats[0] : L"");
-  now == kDrawing ? showDrawingProperties() : showProperties(propertyAt(item<CComboBox>(kProperty).GetCurSel()));
+  if (now == kDrawing)
+    showDrawingProperties();
+  else
+    showProperties(propertyAt(item<CComboBox>(kProperty).GetCurSel()));
 }
 
 void FieldDialog::addProperty(const OdString& caption, const OdString& name) {

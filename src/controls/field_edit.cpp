@@ -170,7 +170,10 @@ BOOL CKvAttributeEdit::PreTranslateMessage(MSG* message) {
   const int key = message->message == WM_KEYDOWN && GetKeyState(VK_CONTROL) < 0 ? int(message->wParam) : 0;
   if ((key != 'Z' && key != 'D') || message->hwnd != m_hWnd || GetStyle() & ES_READONLY)
     return CEdit::PreTranslateMessage(message);
-  key == 'Z' ? undo() : Clear();
+  if (key == 'Z')
+    undo();
+  else
+    Clear();
   return TRUE;
 }
 

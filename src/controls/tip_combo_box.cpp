@@ -25,11 +25,17 @@ class CLMTipComboBox::List final : public CListBox {
     const int item = ItemFromPoint(point);
     if (item < 0 || item == std::exchange(last_, item)) return;
     const CString text = GetToolTip(point);
-    text.empty() ? box_.tip_->hide(*this) : box_.tip_->show(*this, GetItemRect(item), text, tipDisplayTime);
+    if (text.empty())
+      box_.tip_->hide(*this);
+    else
+      box_.tip_->show(*this, GetItemRect(item), text, tipDisplayTime);
   }
   void OnMouseLeave() override { leave(); }
   void OnShowWindow(BOOL shown) override {
-    shown ? box_.alignDropList() : leave();
+    if (shown)
+      box_.alignDropList();
+    else
+      leave();
     CListBox::OnShowWindow(shown);
   }
   void leave() {

@@ -59,7 +59,10 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
                     ConversionResult& result) {
   const auto end = [&](const Text& status, std::vector<const PackageFile*>* list) {
     giveStatus(files, file.path, status);
-    list ? list->push_back(&file) : void(++result.converted);
+    if (list)
+      list->push_back(&file);
+    else
+      ++result.converted;
   };
   if (!noteExistingFile(file.path)) return end(missing, &result.missing);
   const auto leave = [&](const OdString& why) {
@@ -180,7 +183,10 @@ std::vector<ReportLine> conversionReport(const PackageFiles& files, const Conver
   const auto otherCount = std::ranges::count_if(included, [](const PackageFile* file) { return !file->isDrawing(); });
   if (otherCount && !result.output.empty()) plain(formatText(others, int(otherCount)));  // they are only copied
   const size_t faults = result.readOnly.size() + result.notSaved.size() + result.missing.size() + result.lossy.size();
-  faults ? fault(formatText(errors, int(faults))) : plain(formatText(errors, 0));
+  if (faults)
+    fault(formatText(errors, int(faults)));
+  else
+    plain(formatText(errors, 0));
   if (faults) fault(errorHeading, true);
   const auto list = [&](const std::vector<const PackageFile*>& listed, const Text& head, const Text& why) {
     if (listed.empty()) return;

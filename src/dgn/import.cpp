@@ -150,7 +150,10 @@ HostStatus askDgnFile(bool mayBrowse, OdString& path) {
     if (status != RTNORM) return status;
     if (typed.trim() == L"~") return browseDgnFile(path);
     if (!typed.empty() && kvedFindFile(typed, path) == RTNORM) return RTNORM;
-    typed.empty() ? refuse(badFile) : refuse(notFound, typed);
+    if (typed.empty())
+      refuse(badFile);
+    else
+      refuse(notFound, typed);
   }
 }
 

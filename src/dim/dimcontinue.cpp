@@ -195,7 +195,10 @@ DimensionChain::Next DimensionChain::nextOrdinate(const OdDbOrdinateDimension& l
   auto dimension = make<OdDbOrdinateDimension>(readDimAssocLfac(last));
   dimension->setOrigin(last.origin());
   dimension->setTextRotation(last.textRotation());
-  last.isUsingXAxis() ? dimension->useXAxis() : dimension->useYAxis();
+  if (last.isUsingXAxis())
+    dimension->useXAxis();
+  else
+    dimension->useYAxis();
   const OdGePoint3d end = kvdbWcs2Ucs(last.leaderEndPoint()), feature = kvdbWcs2Ucs(last.definingPoint());
   const double spacing = dimLineSpacing();
   OdDbOrdinateDimension& shown = *dimension;

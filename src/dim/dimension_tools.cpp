@@ -90,7 +90,10 @@ struct CKvAiDimPrecCmd final : RxCommand {
     forEachDimension(selection, [&](OdDbDimension& dimension) {
       const bool isAngle =
           castTo<OdDb2LineAngularDimension>(&dimension) || castTo<OdDb3PointAngularDimension>(&dimension);
-      isAngle ? dimension.setDimadec(places) : dimension.setDimdec(places);
+      if (isAngle)
+        dimension.setDimadec(places);
+      else
+        dimension.setDimdec(places);
     });
     return RTNORM;
   }

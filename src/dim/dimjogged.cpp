@@ -45,7 +45,10 @@ void CKvDimJogged::followLine(const OdGePoint3d& cursor) {
   dimension_->setChordPoint(chord);
   dimension_->setJogPoint(lerp(chord, dimension_->overrideCenter(), 0.5));
   dimension_->setTextPosition(isInside ? at : middle + offset * (radius_ / 2 / offset.length()));
-  !isInside&& isOnCurve ? dimension_->useDefaultTextPosition() : dimension_->useSetTextPosition();
+  if (!isInside && isOnCurve)
+    dimension_->useDefaultTextPosition();
+  else
+    dimension_->useSetTextPosition();
   dimension_->recomputeDimBlock(true);
 }
 

@@ -41,8 +41,10 @@ int CKvDimOrdinateCmd::execute() {
   const auto follow = [&](const OdGePoint3d& cursor) {
     const OdGeVector3d offset = kvdbWcs2Ucs(cursor - feature);
     if (!isAxisFixed) {
-      std::abs(offset.y) - std::abs(offset.x) <= pointToleranceAt(feature) ? dimension->useYAxis()
-                                                                           : dimension->useXAxis();
+      if (std::abs(offset.y) - std::abs(offset.x) <= pointToleranceAt(feature))
+        dimension->useYAxis();
+      else
+        dimension->useXAxis();
     }
     dimension->setLeaderEndPoint(cursor);
     dimension->setElevation(dimElevationAt(cursor));

@@ -59,7 +59,10 @@ int RoundDimensionCmd<Dimension>::execute() {
     if (curve.getClosestPointTo(OdGePoint3d(chord), chord, true)) return;
     setRound(*dimension, center, chord);
     dimension->setTextPosition(cursor);
-    isTextFree || dimension->dimupt() ? dimension->useSetTextPosition() : dimension->useDefaultTextPosition();
+    if (isTextFree || dimension->dimupt())
+      dimension->useSetTextPosition();
+    else
+      dimension->useDefaultTextPosition();
     dimension->recomputeDimBlock(true);
   };
   follow(pick);

@@ -164,7 +164,10 @@ int CKvDimSpaceCmd::execute() {
   if (!selectDimensions()) return RTERROR;
   const Highlighted others{SelectionSet(others_)};
   if (const HostStatus status = promptSpacing(); status != RTNORM) return status;
-  asLinear(open<OdDbDimension>(base_).get()) ? spaceLinear() : spaceAngular();
+  if (asLinear(open<OdDbDimension>(base_).get()))
+    spaceLinear();
+  else
+    spaceAngular();
   return RTNORM;
 }
 

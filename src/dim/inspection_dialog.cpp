@@ -141,7 +141,10 @@ void CKvDiminspectDlg::OnOK() {
     question.setCancelCaption(no);
     return question.DoModal() == IDOK ? select() : OnCancel();
   }
-  removes() ? void(data_.removeInspection()) : data_.applyInspection();
+  if (removes())
+    data_.removeInspection();
+  else
+    data_.applyInspection();
   CKvUiDialog::OnOK();
 }
 

@@ -94,7 +94,10 @@ double dimElevationAt(const OdGePoint3d& point) {
 
 void setDimTextPositionAt(OdDbDimension& dimension, const OdGePoint3d& position) {
   dimension.setTextPosition(position);
-  dimension.dimupt() ? dimension.useSetTextPosition() : dimension.useDefaultTextPosition();
+  if (dimension.dimupt())
+    dimension.useSetTextPosition();
+  else
+    dimension.useDefaultTextPosition();
 }
 
 OdDbObjectId postDimensionToDb(std::unique_ptr<OdDbDimension> dimension) {

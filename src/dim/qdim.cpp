@@ -327,7 +327,10 @@ OdDbObjectIdArray CKvQDimCmd::placeOrdinates(const Row& row) const {
     dimension->setOrigin(kvdbUcs2Wcs(lastDatum.get()));
     dimension->setDefiningPoint(item.first->point);
     dimension->setLeaderEndPoint(kvdbUcs2Wcs(OdGePoint3d(item.place, kvdbWcs2Ucs(item.first->point).z)));
-    row.isVertical ? dimension->useYAxis() : dimension->useXAxis();
+    if (row.isVertical)
+      dimension->useYAxis();
+    else
+      dimension->useXAxis();
     DimAssocPointRefs references = item.first->references;
     references.resize(std::min<size_t>(references.size(), 1));
     if (!references.isEmpty()) references[0].index = 1;

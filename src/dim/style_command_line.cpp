@@ -108,7 +108,10 @@ HostStatus listDimStyles() {
     const bool isAnnotative = getObjectIdAnnotative(id);
     const OdString reference = nameOfObject(referenceBehind(*database, name));
     if (reference.empty()) {
-      isAnnotative ? kvedPromptF(L"  %-39s %s\n", name, annotativeMark) : kvedPromptF(L"  %-39s\n", name);
+      if (isAnnotative)
+        kvedPromptF(L"  %-39s %s\n", name, annotativeMark);
+      else
+        kvedPromptF(L"  %-39s\n", name);
     } else if (isAnnotative) {
       kvedPromptF(annotativeFromReference, name, annotativeMark, reference);
     } else {
@@ -213,7 +216,10 @@ HostStatus CKvSubDimstyleCmd::restore() {
     HostStatus status = askStyleName(askName, name);
     if (status == RTNORM) {
       const OdDbObjectId style = dimStyleNamed(name);
-      style ? makeDimStyleCurrent(style) : void(refuse(noSuchStyle));
+      if (style)
+        makeDimStyleCurrent(style);
+      else
+        refuse(noSuchStyle);
     } else if (status == RTNONE) {
       Styled styled;
       status = selectStyled(styled);

@@ -122,7 +122,10 @@ void Sample::drawRound() {
 void Sample::drawOrdinates() {
   for (const bool isX : {true, false}) {
     auto& ordinate = addDimension<OdDbOrdinateDimension>(DimStyleUse::kOrdinate);
-    isX ? ordinate.useXAxis() : ordinate.useYAxis();
+    if (isX)
+      ordinate.useXAxis();
+    else
+      ordinate.useYAxis();
     ordinate.setDefiningPoint(center);
     ordinate.setLeaderEndPoint(isX ? OdGePoint3d(1.1955, 2.14593, 0) : OdGePoint3d(2.61809, 0.49017, 0));
   }

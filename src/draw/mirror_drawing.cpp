@@ -48,7 +48,10 @@ class MirrDrawMgr final : public OdDbDatabaseReactor {
   void objectModified(const OdDbDatabase*, const OdDbObject* object) override { reflect(*object, false); }
   void objectUnAppended(const OdDbDatabase*, const OdDbObject* object) override { forget(object->objectId()); }
   void objectErased(const OdDbDatabase*, const OdDbObject* object, bool isErased) override {
-    isErased ? forget(object->objectId()) : reflect(*object, true);
+    if (isErased)
+      forget(object->objectId());
+    else
+      reflect(*object, true);
   }
   void reflect(const OdDbObject& object, bool isNew);
   void forget(OdDbObjectId id);

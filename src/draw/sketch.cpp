@@ -252,7 +252,10 @@ void CKvSketchCmd::cursorMoved() {
     lowerPen();
     kvutPrintf(menu);
   } else if (mode_ == Mode::kPenDown) {
-    distance > increment_ ? goToCursor() : strokes_.leadTo(cursor_);
+    if (distance > increment_)
+      goToCursor();
+    else
+      strokes_.leadTo(cursor_);
   }
 }
 
@@ -310,7 +313,10 @@ bool CKvSketchCmd::obey(Option option) {
   const bool isDown = mode_ == Mode::kPenDown;
   switch (option) {
     case kPen:
-      isDown ? raisePen() : lowerPen();
+      if (isDown)
+        raisePen();
+      else
+        lowerPen();
       break;
     case kErase:
       kvutPrintf(eraseHint);
@@ -367,7 +373,10 @@ void CKvSketchCmd::record() {
   }
   strokes_.clear();
   if (!edges) return kvutPrintf(nothingRecorded);
-  kind == 0 ? kvutPrintf(linesRecorded, edges) : kvutPrintf(polylinesRecorded, objects, edges);
+  if (kind == 0)
+    kvutPrintf(linesRecorded, edges);
+  else
+    kvutPrintf(polylinesRecorded, objects, edges);
 }
 
 REGISTER_COMMAND(CKvSketchCmd);

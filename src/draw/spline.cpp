@@ -148,7 +148,10 @@ int SPlineCmd::execute() {
   UcsPoint first, second;
   kvedInitGet(0, objectOption);
   const HostStatus status = kvedGetPoint(nullptr, askFirst, first);
-  chosenKeyword() == L"Object" ? convertPolylines() : clearPickfirst();
+  if (chosenKeyword() == L"Object")
+    convertPolylines();
+  else
+    clearPickfirst();
   if (status != RTNORM) return status;
   do {
     kvedInitGet(0);

@@ -61,8 +61,10 @@ int CKvDrawOrderCmd::execute() {
   if (place == kAbove || place == kUnder) {
     if (askReferences(moved, references) == RTNORM) {
       lmutads::sortAarryByDrawOrder(references);
-      place == kAbove ? kvedDrawOrderInherit(references.last(), moved.ids(), kAboveReference)
-                      : kvedDrawOrderInherit(references.first(), moved.ids(), kBelowReference);
+      if (place == kAbove)
+        kvedDrawOrderInherit(references.last(), moved.ids(), kAboveReference);
+      else
+        kvedDrawOrderInherit(references.first(), moved.ids(), kBelowReference);
     }
   } else {
     kvedDrawOrderInherit({}, moved.ids(), place == kFront ? kInFrontOfAll : kBehindAll);

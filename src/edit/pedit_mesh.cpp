@@ -80,9 +80,15 @@ void CKvPeditCmd::closeMeshes(bool rows, bool closed) {
     if (!mesh) continue;
     if (!isMultiple_) closed = !(rows ? mesh->isMClosed() : mesh->isNClosed());
     if (rows) {
-      closed ? mesh->makeMClosed() : mesh->makeMOpen();
+      if (closed)
+        mesh->makeMClosed();
+      else
+        mesh->makeMOpen();
     } else {
-      closed ? mesh->makeNClosed() : mesh->makeNOpen();
+      if (closed)
+        mesh->makeNClosed();
+      else
+        mesh->makeNOpen();
     }
     if (!isMultiple_ && mesh->polyMeshType() != OdDb::kSimpleMesh) smoothMesh(*mesh);
   }

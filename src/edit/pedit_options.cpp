@@ -44,10 +44,16 @@ void closeSmoothly(PlanarPolyline& polyline) {
 // A spline-fit polyline becomes cubic.
 void closePolyline(OdDbEntity& entity, bool closed) {
   if (auto* spatial = castTo<OdDb3dPolyline>(&entity)) {
-    closed ? spatial->makeClosed() : spatial->makeOpen();
+    if (closed)
+      spatial->makeClosed();
+    else
+      spatial->makeOpen();
     if (spatial->polyType() == OdDb::k3dQuadraticPoly) spatial->convertToPolyType(OdDb::k3dCubicPoly);
   } else if (auto* old = castTo<OdDb2dPolyline>(&entity); old && (old->polyType() != OdDb::k2dSimplePoly || !closed)) {
-    closed ? old->makeClosed() : old->makeOpen();
+    if (closed)
+      old->makeClosed();
+    else
+      old->makeOpen();
     if (old->polyType() == OdDb::k2dQuadraticPoly) old->convertToPolyType(OdDb::k2dCubicPoly);
   } else if (auto* polyline = dynamic_cast<PlanarPolyline*>(&entity)) {
     if (closed) return closeSmoothly(*polyline);
@@ -160,7 +166,10 @@ HostStatus CKvPeditCmd::askLinetypeGeneration() {
     auto entity = ::open<OdDbEntity>(id, OdDb::kForWrite);
     if (auto* polyline = castTo<OdDbPolyline>(entity.get())) polyline->setPlinegen(on);
     if (auto* flat = castTo<OdDb2dPolyline>(entity.get())) {
-      on ? flat->setLinetypeGenerationOn() : flat->setLinetypeGenerationOff();
+      if (on)
+        flat->setLinetypeGenerationOn();
+      else
+        flat->setLinetypeGenerationOff();
     }
   }
   return RTNORM;

@@ -83,7 +83,10 @@ HostStatus exportTriangles(const OdString& path) {
     }
     if (!others) continue;
     const OdString reason = OdString(solidsNeeded) + OdString(hiddenLeftOut);
-    solids.isEmpty() ? void(refuse(reason)) : kvutPrintf(reason);
+    if (solids.isEmpty())
+      refuse(reason);
+    else
+      kvutPrintf(reason);
     kvutPrintf(removed, others);
   }
   std::vector<const OdDbEntity*> bodies;

@@ -147,7 +147,10 @@ HostStatus CKvImportCmd::askFileName(OdString& file) {
     if (kvedFindFile(name, file) == RTNORM) return RTNORM;
     const OdString extension = fileExtension(name);
     if (equalNoCase(extension, L".sat")) return refuse(L"%s%s", OdString(cantReadBodies), name);
-    equalNoCase(extension, L".3ds") ? refuse(cantReadScene, name) : refuse(notFound);
+    if (equalNoCase(extension, L".3ds"))
+      refuse(cantReadScene, name);
+    else
+      refuse(notFound);
     return RTERROR;
   }
 }

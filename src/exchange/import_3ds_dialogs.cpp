@@ -79,7 +79,10 @@ void CKV3DSinFileInputDlg::move(bool toSelected, bool all) {
   const std::vector<int> moved = from.GetSelItems();
   for (int index : moved) {
     const auto row = rows_.find(from.GetText(index));
-    row == rows_.end() ? headingIsSelected_ = toSelected : row->second.isSelected = toSelected;
+    if (row == rows_.end())
+      headingIsSelected_ = toSelected;
+    else
+      row->second.isSelected = toSelected;
   }
   const int next = moved.empty() ? 0 : moved.back() + 1 - int(moved.size());
   fill();

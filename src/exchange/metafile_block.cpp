@@ -90,7 +90,10 @@ class MetafileConverter {
 OdCmColor colorOf(COLORREF color) {
   OdCmColor made;
   color &= 0xFFFFFF;
-  color ? made.setRGB(uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16)) : void(made.setColorIndex(7));
+  if (color)
+    made.setRGB(uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16));
+  else
+    made.setColorIndex(7);
   return made;
 }
 
@@ -257,7 +260,10 @@ void MetafileConverter::addCurve(const std::vector<CPoint>& points, bool goesOn)
     }
     from = end;
   }
-  goesOn ? goOn(line) : add({line});
+  if (goesOn)
+    goOn(line);
+  else
+    add({line});
 }
 
 // An ellipse in its bounding box, or an arc of it between two directions.
@@ -281,7 +287,10 @@ void MetafileConverter::addArc(const MetafileRecord& record) {
     figure.points.append(place(x + width * std::cos(angle), y + height * std::sin(angle)));
   }
   if (record.type == EMR_PIE) figure.points.append(place(x, y));
-  record.type == EMR_ARCTO ? goOn(figure.points) : add(std::move(figure));
+  if (record.type == EMR_ARCTO)
+    goOn(figure.points);
+  else
+    add(std::move(figure));
 }
 
 // A line from the current point to the start of the arc, then the arc.

@@ -151,7 +151,10 @@ void CFilePLT::readCoordinates() {
     if (isUp_) flush();
     if (isUp_ && isPenNew_) applyPen();
     y_ = isAbsolute_ ? value : y_ + value;
-    isUp_ ? moveTo() : lineTo();
+    if (isUp_)
+      moveTo();
+    else
+      lineTo();
   }
   if (!isUp_ || line_.size() < 2 || mode_ != kNoPolygon) return;
   flush();
@@ -175,7 +178,10 @@ void CFilePLT::leaveOutCurve(std::string_view name, const std::vector<double>& v
   flush();
   x_ = at.x;
   y_ = at.y;
-  isUp_ || mode_ == kNoPolygon ? moveTo() : lineTo();
+  if (isUp_ || mode_ == kNoPolygon)
+    moveTo();
+  else
+    lineTo();
 }
 
 OdGePoint2d CFilePLT::placed() const {
@@ -324,7 +330,10 @@ void CFilePLT::readEncoded() {
         if (isPenNew_) applyPen();
       }
       y_ = isAbsolute ? y : y_ + y;
-      isMove ? moveTo() : lineTo();
+      if (isMove)
+        moveTo();
+      else
+        lineTo();
       isUp_ = isMove;
       hasX = isMove = isAbsolute = false;
     }

@@ -200,7 +200,10 @@ HostStatus CKvSubGroupCmd::rename() {
     }
     if (findGroup(groupList, name)) return RTNORM;
     if (auto group = open<OdDbGroup>(currentGroup.objectId, OdDb::kForWrite)) {
-      unnamed ? group->setAnonymous() : group->setName(name.upper());
+      if (unnamed)
+        group->setAnonymous();
+      else
+        group->setName(name.upper());
     }
     return RTNORM;
   }

@@ -98,7 +98,10 @@ int CKvNewGroupCmd::execute() {
     if (askYesNo(askSameObjects, false, another) == RTCAN || !another) return RTCAN;
   }
   if (createGroup(group_, true) != eOk) return RTERROR;
-  group_.anonymous ? kvutPrintf(unnamedCreated) : kvutPrintf(created, group_.name);
+  if (group_.anonymous)
+    kvutPrintf(unnamedCreated);
+  else
+    kvutPrintf(created, group_.name);
   return RTNORM;
 }
 

@@ -242,7 +242,10 @@ bool CGroupDlg::inDrawing(const std::function<HostStatus()>& step, HostStatus& s
   BeginEditorCommand();
   status = step();
   const bool givenUp = status == RTCAN && !kvedManuallyInput();
-  givenUp ? CancelEditorCommand() : CompleteEditorCommand();
+  if (givenUp)
+    CancelEditorCommand();
+  else
+    CompleteEditorCommand();
   return !givenUp;
 }
 

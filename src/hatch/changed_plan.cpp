@@ -178,7 +178,10 @@ std::vector<ChangedPlan::Match> ChangedPlan::match(const std::vector<Origin>& or
       if (there == now.end()) continue;
       for (const auto& [candidate, partNow] : there->second) {
         common[candidate].length += std::min(part, partNow);
-        side.second == -1 ? void(common[candidate].kept += 3 * part) : void(common[candidate].hasCorner = true);
+        if (side.second == -1)
+          common[candidate].kept += 3 * part;
+        else
+          common[candidate].hasCorner = true;
       }
     }
     Match& best = matches.emplace_back();

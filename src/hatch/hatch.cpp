@@ -17,7 +17,10 @@ class CKvHatchCmd final : public RxCommand {
 
 class CKvBBHatchCmd final : public RxCommand {
   int execute() override {
-    takeDialogRequest() ? void(CKvHatchDlg().DoModal()) : void(runCommandObject("CKvBHatchCmd"));
+    if (takeDialogRequest())
+      CKvHatchDlg().DoModal();
+    else
+      runCommandObject("CKvBHatchCmd");
     return RTNORM;
   }
 };

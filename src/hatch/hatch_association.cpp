@@ -113,8 +113,8 @@ void CHatchAssocWatcherPE::onCommandWillStart(const OdString& name) {
       !isOneOf(name, {L"TRIM", L"CHPROP", L"OBJECTSCALE", L"-OBJECTSCALE", L"AIOBJECTSCALEADD", L"AIOBJECTSCALEREMOVE",
                       L"ANNORESET", L"SETVAR", L"CANNOSCALE", L"VIEW", L"-VIEW"});
   run.editsBlocks = OdString(name).makeUpper().find(L"GRIP_") != name.npos || isOneOf(name, {L"STRETCH", L"BCLOSE"});
-  run.copies = isOneOf(name, {L"COPY", L"MIRROR", L"ARRAY", L"-ARRAY", L"ARRAYRECT", L"ARRAYPOLAR", L"ARRAYPATH",
-                              L"GRIP_STRETCH"});
+  run.copies = isOneOf(
+      name, {L"COPY", L"MIRROR", L"ARRAY", L"-ARRAY", L"ARRAYRECT", L"ARRAYPOLAR", L"ARRAYPATH", L"GRIP_STRETCH"});
   runs_.push_back(std::move(run));
 }
 
@@ -128,7 +128,10 @@ void CHatchAssocWatcherPE::onCommandEnded(bool isCancelled) {
     evaluatePending(run);
   }
   runs_.pop_back();
-  runs_.empty() ? left_.clear() : remember(run);
+  if (runs_.empty())
+    left_.clear();
+  else
+    remember(run);
 }
 
 // Whether the hatch's geometry is unchanged: only its colour, layer, hyperlink or the like may differ.

@@ -121,7 +121,10 @@ class HatchRun {
  public:
   explicit HatchRun(HatchFill fill = HatchFill::current()) : fill_(std::move(fill)) {
     builder_.setListener(&listener_);
-    shortVariable(L"HPISLANDDETECTIONMODE") ? builder_.setLoopChoiceByType() : builder_.setLoopChoiceNearestEdge();
+    if (shortVariable(L"HPISLANDDETECTIONMODE"))
+      builder_.setLoopChoiceByType();
+    else
+      builder_.setLoopChoiceNearestEdge();
   }
   HostStatus run();
   HostStatus hatchSelectedOrDrawn();

@@ -292,7 +292,10 @@ void CKvHatchDlg::loadVariables() {
 
 void CKvHatchDlg::storeVariables() {
   const auto store = [](VariableName name, int value) { VariableValue{name}.keep(value); };
-  hasGradient() ? gradientPage_.gradient.store() : patternPage_.fill.store();
+  if (hasGradient())
+    gradientPage_.gradient.store();
+  else
+    patternPage_.fill.store();
   store(L"HPANNOTATIVE", isAnnotative_);
   storesOrigin.set(patternPage_.storesOrigin);
   store(L"HPASSOC", isAssociative_);
@@ -461,7 +464,10 @@ void CKvHatchDlg::runRequestedAction() {
 void CKvHatchDlg::prepareSearch() {
   VariableValue{L"HPGAPTOL"}.keep(gap_);
   builder_.setUseBoundarySet(item<CComboBox>(kSet).GetCurSel() == 1);
-  findsIslands_ ? builder_.setLoopChoiceByType() : builder_.setLoopChoiceNearestEdge();
+  if (findsIslands_)
+    builder_.setLoopChoiceByType();
+  else
+    builder_.setLoopChoiceNearestEdge();
 }
 
 // Esc undoes what was added during the prompt.
@@ -846,8 +852,10 @@ void CKvHatchDlg::OnOK() {
   if (mayThawLayer()) {
     if (newBoundary_) {
       OdDbObjectIdArray ids;
-      newBoundary_ == kRegion ? builder_.recreateBoundaryAsRegion(edited_, followsNewBoundary_)
-                              : builder_.recreateBoundaryAsPolylines(edited_, ids, followsNewBoundary_, false);
+      if (newBoundary_ == kRegion)
+        builder_.recreateBoundaryAsRegion(edited_, followsNewBoundary_);
+      else
+        builder_.recreateBoundaryAsPolylines(edited_, ids, followsNewBoundary_, false);
     }
     if (!createHatches()) refuse(cannotHatch);
   }

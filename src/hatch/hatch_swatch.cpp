@@ -76,7 +76,10 @@ void HatchSwatch::showHatch(const std::function<bool(OdDbHatch&)>& fill, const O
   const CRect place = GetClientRect();
   const double width = place.Height() ? size * place.Width() / place.Height() : size;
   auto hatch = sampleOf(fill, color, width, size);
-  hatch ? setEntity(std::move(hatch)) : releaseGraphics();
+  if (hatch)
+    setEntity(std::move(hatch));
+  else
+    releaseGraphics();
 }
 
 void HatchSwatch::showFill(const HatchFill& fill, const OdCmColor& color, const OdCmColor& back) {

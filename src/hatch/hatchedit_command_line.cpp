@@ -240,8 +240,10 @@ void CKvSubHatchEditcmd::recreateBoundary() {
   bool follows = true;
   if (askYesNo(askFollow, true, follows) == RTCAN) return;
   OdDbObjectIdArray ids;
-  word == L"Region" ? builder_.recreateBoundaryAsRegion(id_, follows)
-                    : builder_.recreateBoundaryAsPolylines(id_, ids, follows, false);
+  if (word == L"Region")
+    builder_.recreateBoundaryAsRegion(id_, follows);
+  else
+    builder_.recreateBoundaryAsPolylines(id_, ids, follows, false);
 }
 
 void CKvSubHatchEditcmd::associate() {

@@ -201,7 +201,10 @@ bool CKvAreaTableCmd::askPoint() {
     return entity && isMeasurable(*entity, whole) && place.isSame({centroidOf(*entity), whole, false});
   };
   const auto outline = std::ranges::find_if(loopObjects, isOutline);
-  outline == loopObjects.end() ? record(*found, area) : record(*open<OdDbEntity>(*outline), area);
+  if (outline == loopObjects.end())
+    record(*found, area);
+  else
+    record(*open<OdDbEntity>(*outline), area);
   return true;
 }
 

@@ -172,8 +172,12 @@ void layerOptionDelete(const LayerOptions& how) {
   for (const ListedLayer& layer : layers) {
     if (isLeft(layer)) left += (left.empty() ? L"" : L", ") + layer.name;
   }
-  if (!left.empty())
-    ids.isEmpty() ? refuse(cantDelete) : refuse(Text{0, L"\nLayers that cannot be deleted: %s.\n"}, left);
+  if (!left.empty()) {
+    if (ids.isEmpty())
+      refuse(cantDelete);
+    else
+      refuse(Text{0, L"\nLayers that cannot be deleted: %s.\n"}, left);
+  }
   eraseLayers(ids);
 }
 

@@ -141,7 +141,10 @@ void copyViewportOverrides(OdDbObjectId from, OdDbObjectId to, TargetLayer there
     if (!stays) {
       if (was != isFrozen(to) && (was || replaces)) {
         auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-        was ? viewport->freezeLayersInViewport({to}) : viewport->thawLayersInViewport({to});
+        if (was)
+          viewport->freezeLayersInViewport({to});
+        else
+          viewport->thawLayersInViewport({to});
       }
       const bool hadOwn = open<OdDbLayerTableRecord>(to)->hasOverrides(id);
       if (replaces && hadOwn) open<OdDbLayerTableRecord>(to, OdDb::kForWrite)->removeViewportOverrides(id);

@@ -57,7 +57,10 @@ REGISTER_COMMAND(CKvLayerpmodeCmd);
 
 // (acet-layerp-mode [T or nil]) and (acet-layerp-mark [T or nil]) return the state if called without an argument.
 HostStatus answer(bool yes) {
-  yes ? kvedRetT() : kvedRetNil();
+  if (yes)
+    kvedRetT();
+  else
+    kvedRetNil();
   return RTNORM;
 }
 

@@ -28,7 +28,10 @@ HostStatus refuseRequest() {
   return RTNORM;
 }
 HostStatus answer(bool yes) {
-  yes ? kvedRetT() : kvedRetNil();
+  if (yes)
+    kvedRetT();
+  else
+    kvedRetNil();
   return RTNORM;
 }
 

@@ -188,7 +188,10 @@ BOOL LayerStatesManager::PreTranslateMessage(MSG* message) {
     return TRUE;
   }
   if (isDown && (key == VK_RETURN || key == VK_ESCAPE) && GetDlgItem(kDescription)->HasFocus() && isDescribing()) {
-    key == VK_RETURN ? takeDescription() : showDescription();
+    if (key == VK_RETURN)
+      takeDescription();
+    else
+      showDescription();
     return TRUE;
   }
   return CKvUiDialog::PreTranslateMessage(message);

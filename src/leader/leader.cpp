@@ -1,6 +1,6 @@
 // LEADER, DIMLEADER: create a leader with an annotation. In DIM mode, the leader consists of plain lines and a text.
-#include "annotation/annotative.h"
 #include "annotation/leader.h"
+#include "annotation/annotative.h"
 #include "app/command_services.h"
 #include "app/current_layer.h"
 #include "app/dim_command.h"
@@ -105,7 +105,10 @@ int CKvLeaderCmd::askPoints(OdDbLeader& leader) {
         wasRefused_ = false;
         break;
       case KvEdJig::kOther:
-        isDimMode() ? refusePoint() : void(refuseAnswer(invalidInput));
+        if (isDimMode())
+          refusePoint();
+        else
+          refuseAnswer(invalidInput);
         break;
       case KvEdJig::kNull:
         return given >= 2 ? RTNORM : RTCAN;

@@ -536,7 +536,10 @@ HostStatus CKvMLeaderCmd::chooseContentType() {
       changeLook([&](MLeaderLook& look) { look.takeBlock(block); });
       break;
     }
-    name.empty() ? void(refuseAnswer(invalidInput)) : refuseBlock(name, noBlock);
+    if (name.empty())
+      refuseAnswer(invalidInput);
+    else
+      refuseBlock(name, noBlock);
   }
   changeLook([&](MLeaderLook& look) { look.content = type; });
   return RTNORM;

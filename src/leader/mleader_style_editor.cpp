@@ -327,7 +327,10 @@ CKvMleaderStyleContentDlg::CKvMleaderStyleContentDlg(OdDbMLeaderStyle& style) : 
   blocks_ = &listOf<CKvUiCmdPredefBlockCombo, OdDbObjectId>(
       kBlock, {of(&MLeaderLook::block).get, [this](const OdDbObjectId& id) { takeBlock(id); }},
       [](CKvUiCmdPredefBlockCombo& list, const OdDbObjectId& id) {
-        id ? void(list.selectBlock(nameOfObject(id))) : void(list.SetCurSel(-1));
+        if (id)
+          list.selectBlock(nameOfObject(id));
+        else
+          list.SetCurSel(-1);
       },
       [](const CKvUiCmdPredefBlockCombo& list) { return list.selectedBlockId(); });
   list(kConnection, named(connections), of(&MLeaderLook::blockConnection));

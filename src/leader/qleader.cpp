@@ -40,7 +40,10 @@ class CKvQleaderCmd final : public RxCommand {
 };
 
 void CKvQleaderCmd::applySettings(OdDbLeader& leader) const {
-  settings_.lineType ? leader.setToSplineLeader() : leader.setToStraightLeader();
+  if (settings_.lineType)
+    leader.setToSplineLeader();
+  else
+    leader.setToStraightLeader();
   const double gap = settings_.hasFrame ? -std::abs(leader.dimgap()) : std::abs(leader.dimgap());
   if (leader.dimtad() != int(settings_.underlinesBottomLine)) leader.setDimtad(settings_.underlinesBottomLine);
   if (leader.dimgap() != gap) leader.setDimgap(gap);

@@ -191,7 +191,10 @@ bool writeShape(const OdString& path, const OdString& name, const ShapeCode& cod
     if (line.starts_with(L'*')) {
       const int its = int(std::wcstol(line.c_str() + 1, nullptr, 10));
       isReplaced = equalNoCase(shapeNameOf(line), name);
-      isReplaced ? void(number = its) : void(numbers.insert(its));
+      if (isReplaced)
+        number = its;
+      else
+        numbers.insert(its);
     }
     const bool isRemark = line.empty() || line.starts_with(L';');
     if (!isReplaced || isRemark) kept += line + L"\n";

@@ -157,7 +157,10 @@ void CKvMeshSetDilog::updatePreview() {
   if (selected_ == 5) mesh = meshes.wedge(100, 100, 200);
   if (selected_ == 6) mesh = meshes.torus(100, 50);
   const bool isSame = std::exchange(previewed_, selected_) == selected_;
-  isSame ? preview_.replace(std::move(mesh)) : preview_.show(std::move(mesh));
+  if (isSame)
+    preview_.replace(std::move(mesh));
+  else
+    preview_.show(std::move(mesh));
 }
 
 // At most one of these buttons is pressed.

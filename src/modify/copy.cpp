@@ -175,7 +175,10 @@ HostStatus CKvCopyCmd::askBase() {
     OdGePoint3d base;
     const HostStatus status = kvedGetPoint(nullptr, prompt.text, base);
     if (status == RTNORM) {
-      single_ ? copyOnce(kvdbUcs2Wcs(base)) : copyManyTimes(kvdbUcs2Wcs(base));
+      if (single_)
+        copyOnce(kvdbUcs2Wcs(base));
+      else
+        copyManyTimes(kvdbUcs2Wcs(base));
       return RTNORM;
     }
     if (status != RTKWORD && status != RTNONE) return status;
@@ -319,7 +322,10 @@ void CKvCopyCmd::copyAlongPath(const OdGePoint3d& base) {
   OdString method;
   const HostStatus status = kvedGetKword(askCurveMethod, method);
   if (status != RTNORM && status != RTNONE) return;
-  equalNoCase(method, L"mEasure") ? copyAlongCurveByDistance(*curve, base) : copyAlongCurveByCount(*curve, base);
+  if (equalNoCase(method, L"mEasure"))
+    copyAlongCurveByDistance(*curve, base);
+  else
+    copyAlongCurveByCount(*curve, base);
 }
 
 void CKvCopyCmd::copyAlongCurveByDistance(const OdDbCurve& curve, const OdGePoint3d& base) {

@@ -42,7 +42,10 @@ bool isExternalReferenceBlockName(std::wstring_view name) {
 }
 
 void refuseBlock(const OdString& name, const Text& unknown) {
-  isExternalReferenceBlockName(name) ? refuseAnswer(dependentBlock) : refuseAnswer(unknown, name);
+  if (isExternalReferenceBlockName(name))
+    refuseAnswer(dependentBlock);
+  else
+    refuseAnswer(unknown, name);
 }
 
 int countBlockReferences(OdDbObjectId id) {

@@ -278,7 +278,10 @@ void CKvQuickCalcDlg::hideWhile(const std::function<void()>& work) {
     ~Aside() {
       beforeCalAsks = outer;
       if (!isOn) return;
-      calculator.modal_ ? calculator.modal_->CompleteEditorCommand() : void(calculator.EnableWindow(true));
+      if (calculator.modal_)
+        calculator.modal_->CompleteEditorCommand();
+      else
+        calculator.EnableWindow(true);
       if (!question.empty()) showPrompt(question);  // print the previous prompt again
     }
   } aside{*this};

@@ -40,8 +40,14 @@ std::vector<uint8_t> chunkOf(const OdCmColor& color) {
   append(bytes, 0u);
   append(bytes, color.color());
   append(bytes, 0u);
-  first.empty() ? append(bytes, 0u) : append(bytes, first);
-  second.empty() ? append(bytes, 0u) : append(bytes, second);
+  if (first.empty())
+    append(bytes, 0u);
+  else
+    append(bytes, first);
+  if (second.empty())
+    append(bytes, 0u);
+  else
+    append(bytes, second);
   if (!first.empty()) bytes.resize((isNamed ? bytes.size() : bytes.size() - 4) | 4);
   const uint32_t size = uint32_t(bytes.size());
   std::memcpy(bytes.data(), &size, sizeof size);

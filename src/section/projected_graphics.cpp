@@ -37,12 +37,18 @@ class FlatPieces final : public OdGiBaseVectorizer {
     add(OdGeCircArc3d(center, sweep < 0 ? -normal : normal, start, radius, 0, std::abs(sweep)));
   }
   void ellipArc(const OdGeEllipArc3d& arc, const OdGeVector3d* normal) override {
-    clips().empty() ? add(arc) : OdGiBaseVectorizer::ellipArc(arc, normal);
+    if (clips().empty())
+      add(arc);
+    else
+      OdGiBaseVectorizer::ellipArc(arc, normal);
   }
   void nurbs(const OdGeNurbCurve3d& curve) override {
     if (!clips().empty()) return OdGiBaseVectorizer::nurbs(curve);
     const OdGeCurve3dPtr plain = asPlainCurve(curve);  // round edges of stretched bodies
-    plain ? add(*plain) : add(curve);
+    if (plain)
+      add(*plain);
+    else
+      add(curve);
   }
 
   OdDbEntityArray pieces;

@@ -78,8 +78,12 @@ int CKvSectionCmd::execute() {
   std::vector<BodyShape> shapes;
   for (OdDbObjectId id : bodies) shapes.push_back(shapeOf(*open<OdDbEntity>(id)));
   int misses = 0, failures = 0;
-  for (const BodyShape& section : modeller().sectionEach(shapes, plane_))
-    section ? misses += !addSection(section) : ++failures;
+  for (const BodyShape& section : modeller().sectionEach(shapes, plane_)) {
+    if (section)
+      misses += !addSection(section);
+    else
+      ++failures;
+  }
   if (misses + failures == bodies.length()) noteRefusal();
   if (failures)
     kvedPromptF(Text{0, L"\nSelected objects that cannot be sectioned because they are damaged: %d."}, failures);

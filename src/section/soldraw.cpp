@@ -81,7 +81,10 @@ int CKvSolDrawCmd::execute() {
       kvutPrintf(notOurs);
     if (kvedUsrBrk()) break;
   }
-  endsInModel_ ? kvedMspace() : kvedPspace();
+  if (endsInModel_)
+    kvedMspace();
+  else
+    kvedPspace();
   return RTNORM;
 }
 
@@ -254,7 +257,10 @@ void CKvSolDrawCmd::draw(OdDbObjectId id, DrawingView view) {
     if (!layers.contains(entity->layerId())) layers.append(entity->layerId());
   }
   endsInModel_ |= solids.empty();
-  solids.empty() ? kvutPrintf(noSolids) : kvutPrintf(solidsFound, int(solids.size()));
+  if (solids.empty())
+    kvutPrintf(noSolids);
+  else
+    kvutPrintf(solidsFound, int(solids.size()));
   SeenLines lines;
   OdDbEntityArray hatches;
   OdGeVector3d direction;

@@ -107,7 +107,10 @@ void CKvSolProfCmd::showOnlyIn(OdDbObjectId viewport, const OdDbObjectIdArray& l
   for (OdDbObjectId id : layout->newIterator()) {
     const auto other = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!other) continue;
-    id == viewport ? other->thawLayersInViewport(layers) : other->freezeLayersInViewport(hiddenElsewhere);
+    if (id == viewport)
+      other->thawLayersInViewport(layers);
+    else
+      other->freezeLayersInViewport(hiddenElsewhere);
   }
 }
 

@@ -97,7 +97,10 @@ bool readCondition(const OdString& text, STRUCT_ELEMENT& line) {
   } else {
     const size_t dot = text.find(L'.', at);
     const double value = dot == text.npos ? 0 : std::wcstod(text.c_str() + dot + 1, nullptr);
-    code == 62 ? void(line.nValue = int(value)) : void(line.dValue = value);
+    if (code == 62)
+      line.nValue = int(value);
+    else
+      line.dValue = value;
   }
   line.nCode = code;
   return false;

@@ -109,8 +109,10 @@ class TooltipColorList final : public CKvUiTrueColorComboBox {
     CKvUiTrueColorComboBox::OnAddItems();
   }
   void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override {
-    cargo == kFreeCargo ? dc.FillSolidRect(rect, GetSysColor(COLOR_INFOBK))
-                        : CKvUiTrueColorComboBox::DrawItemImage(dc, rect, cargo);
+    if (cargo == kFreeCargo)
+      dc.FillSolidRect(rect, GetSysColor(COLOR_INFOBK));
+    else
+      CKvUiTrueColorComboBox::DrawItemImage(dc, rect, cargo);
   }
 };
 

@@ -110,7 +110,10 @@ SelectionSet CKvSubInterfereCmd::selectNested() {
     selected.add(id);
     kvedRedraw(id, 3);
     ++count;
-    count == 1 ? kvutPrintf(foundOne, 1) : kvutPrintf(foundAnother, 1, count);
+    if (count == 1)
+      kvutPrintf(foundOne, 1);
+    else
+      kvutPrintf(foundAnother, 1, count);
   }
 }
 
@@ -197,8 +200,10 @@ int CKvSubInterfereCmd::execute() {
 
 void CKvSubInterfereCmd::report() const {
   kvutPrintf(L"\n");
-  found_.secondCount() ? kvutPrintf(comparingTwo, found_.firstCount(), found_.secondCount())
-                       : kvutPrintf(comparingOne, found_.firstCount());
+  if (found_.secondCount())
+    kvutPrintf(comparingTwo, found_.firstCount(), found_.secondCount());
+  else
+    kvutPrintf(comparingOne, found_.firstCount());
   const auto [first, second] = found_.involvedCounts();
   kvutPrintf(firstCount, first);
   kvutPrintf(secondCount, second);

@@ -182,7 +182,10 @@ void CKvSliceCmd::report(const Outcome& solids, const Outcome& surfaces) const {
   if (operands_.surfaces.isEmpty()) {
     if (missed) operands_.solids.length() > 1 ? kvutPrintf(missedSome, missed) : kvutPrintf(missedOne);
   } else if (missed) {
-    missed > 1 ? kvutPrintf(missedSomeOfAll, missed) : kvutPrintf(missedOneOfAll);
+    if (missed > 1)
+      kvutPrintf(missedSomeOfAll, missed);
+    else
+      kvutPrintf(missedOneOfAll);
   }
   if (solids.failed) solids.failed > 1 ? refuse(failedSome, solids.failed) : refuse(failedOne);
   if (surfaces.failed) surfaces.failed > 1 ? refuse(unusableSome, surfaces.failed) : refuse(unusableOne);

@@ -179,7 +179,10 @@ BOOL CArcTextDlg::OnInitDialog() {
   }
   entity.close();
   colors_.SetCurSel(colors_.AddColorToMRU(color));
-  hasFont ? showFont(values.typeface, values.fontFile) : styleChosen();
+  if (hasFont)
+    showFont(values.typeface, values.fontFile);
+  else
+    styleChosen();
   show(values);
   fontChosen();
   return TRUE;

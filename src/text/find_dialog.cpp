@@ -490,7 +490,10 @@ void CKvTextFindDlg::endShowing() {
 void CKvTextFindDlg::zoomClicked() {
   const FindResult* result = resultOf(list_.GetSelectedRow());
   if (!result) return;
-  result->replaced ? endShowing() : show(*result);
+  if (result->replaced)
+    endShowing();
+  else
+    show(*result);
 }
 
 void CKvTextFindDlg::selectObjectsClicked() {

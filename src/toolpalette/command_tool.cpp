@@ -62,7 +62,10 @@ class YbTcPaletteEditorReactor final : public ModulePart, OdEditorReactor, KvApD
     runsMacro_ = true;
     again_ = isRepeated ? [=, this] { run(settings, macro, mayStart); } : std::function<void()>();
     const OdString typed = isRepeated ? OdString(macro.substr(1)) : macro;
-    mayStart ? runImportedMacro(typed, mayStart) : kvedMenuMacro(typed);
+    if (mayStart)
+      runImportedMacro(typed, mayStart);
+    else
+      kvedMenuMacro(typed);
     received_ = session().input.received();
   }
   static YbTcPaletteEditorReactor* instance;

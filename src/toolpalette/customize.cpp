@@ -135,7 +135,10 @@ YbTcCustomPage::YbTcCustomPage() : CPropertyPage(9007) {
   on(TVN_BEGINDRAG, kGroups, [this](Notification& drag) { beginDrag(drag, kGroups); });
   on(TVN_ITEMEXPANDED, kGroups, [this](Notification& group) {
     const OdString& id = reinterpret_cast<const YbTcObject*>(group.data)->id();
-    tree(kGroups).IsExpanded(group.treeItem) ? void(closed_.erase(id)) : void(closed_.insert(id));
+    if (tree(kGroups).IsExpanded(group.treeItem))
+      closed_.erase(id);
+    else
+      closed_.insert(id);
   });
   on(TVN_KEYDOWN, kPalettes, [this](Notification& key) {
     const HTREEITEM at = tree(kPalettes).GetSelectedItem();

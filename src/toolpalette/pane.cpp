@@ -315,7 +315,10 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       trackMouse(this, false);
       return 0;
     case WM_TIMER:
-      w == kPicturesCome ? takePictures() : keepScrolling();
+      if (w == kPicturesCome)
+        takePictures();
+      else
+        keepScrolling();
       return 0;
     case WM_MOUSELEAVE:
       hot_ = -1;

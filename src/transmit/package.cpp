@@ -117,7 +117,10 @@ class Packer {
   bool isConverted(const OdDbDatabase& drawing) const;  // into another version
   bool save(PackageFile& file, OdDbDatabase& drawing, const OdString& path) const;
   void tell(const PackageFile& file, bool isSaved) {
-    request_.saved ? request_.saved(file, isSaved) : void(isWhole_ &= isSaved);
+    if (request_.saved)
+      request_.saved(file, isSaved);
+    else
+      isWhole_ &= isSaved;
   }
 
   const PackageRequest& request_;

@@ -27,15 +27,24 @@ void moveEnd(OdDbCurve& curve, const OdDbCurve& before, bool atStart, const OdGe
   if (auto* line = castTo<OdDbLine>(&curve)) {
     OdGePoint3d on;
     if (before.getClosestPointTo(cursor, directionToViewer(cursor), on, true) != eOk) return;
-    atStart ? line->setStartPoint(on) : line->setEndPoint(on);
+    if (atStart)
+      line->setStartPoint(on);
+    else
+      line->setEndPoint(on);
   } else if (auto* arc = castTo<OdDbArc>(&curve)) {
     const OdGeVector3d to = kvdbWcs2Ecs(shownFrom(arc->center(), arc->normal(), cursor), arc->normal());
     const double angle = reduceAngle(std::atan2(to.y, to.x));
-    atStart ? arc->setStartAngle(angle) : arc->setEndAngle(angle);
+    if (atStart)
+      arc->setStartAngle(angle);
+    else
+      arc->setEndAngle(angle);
   } else if (auto* ellipse = castTo<OdDbEllipse>(&curve)) {
     const OdGeVector3d to = shownFrom(ellipse->center(), ellipse->normal(), cursor);
     const double angle = ellipse->majorAxis().angleTo(to, ellipse->normal());
-    atStart ? ellipse->setStartAngle(angle) : ellipse->setEndAngle(angle);
+    if (atStart)
+      ellipse->setStartAngle(angle);
+    else
+      ellipse->setEndAngle(angle);
   }
 }
 

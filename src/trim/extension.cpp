@@ -47,7 +47,10 @@ OdGePoint3dArray candidatesFor(const OdDbCurve& curve, OdDbObjectId id, const Tr
   OdGePoint3dArray points;
   const auto cross = [&](const OdDbEntity& own, const OdDbEntity& edge, OdDb::Intersect type, OdGePoint3dArray& found) {
     OdGePoint3dArray all;
-    rules.plane ? own.intersectWith(&edge, type, *rules.plane, all) : own.intersectWith(&edge, type, all);
+    if (rules.plane)
+      own.intersectWith(&edge, type, *rules.plane, all);
+    else
+      own.intersectWith(&edge, type, all);
     for (const OdGePoint3d& point : all)
       if (!isClippedAway(edge, point)) found.append(point);
   };

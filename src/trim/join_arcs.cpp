@@ -260,7 +260,10 @@ HostStatus joining::joinEllipticalArcs(OdDbObjectId base, OdDbObjectIdArray othe
   if (counts.left) {
     kvedPromptF(someEllipsesJoined, counts.joined, counts.left);
   } else {
-    isAsked ? kvedPromptF(ellipsesJoined, counts.joined) : kvedPromptF(becameOneEllipse, counts.joined + 1);
+    if (isAsked)
+      kvedPromptF(ellipsesJoined, counts.joined);
+    else
+      kvedPromptF(becameOneEllipse, counts.joined + 1);
   }
   return RTNORM;
 }

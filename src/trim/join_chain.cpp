@@ -304,7 +304,9 @@ HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
     refuse(nothingJoined, objects.length());
     return RTNONE;
   }
-  joined.objects == 1 ? kvutPrintf(*joined.message, joined.segments)
-                      : kvutPrintf(becameSeveral, joined.segments, joined.objects);
+  if (joined.objects == 1)
+    kvutPrintf(*joined.message, joined.segments);
+  else
+    kvutPrintf(becameSeveral, joined.segments, joined.objects);
   return RTNORM;
 }

@@ -72,7 +72,10 @@ int joinPoints(OdDb3dPolyline& polyline, std::vector<Piece> pieces) {
     if (!(atEnd ? end : start).isEqualTo(points.first())) points.reverse();
     for (int i = bringsJoint ? 0 : 1; i < points.length(); ++i) {
       auto vertex = std::make_unique<OdDb3dPolylineVertex>(points[i]);
-      atEnd ? polyline.appendVertex(std::move(vertex)) : polyline.insertVertexAt(nullptr, std::move(vertex));
+      if (atEnd)
+        polyline.appendVertex(std::move(vertex));
+      else
+        polyline.insertVertexAt(nullptr, std::move(vertex));
     }
     (atEnd ? end : start) = points.last();
     entity->erase();
@@ -115,8 +118,14 @@ HostStatus joining::joinTo3dPolyline(OdDbObjectId source) {
   auto polyline = open<OdDb3dPolyline>(source, OdDb::kForWrite);
   const int joined = polyline ? joinPoints(*polyline, piecesIn(pieces)) : 0;
   polyline = {};
-  joined ? reattachByPosition(source) : noteRefusal();
-  joined == given ? kvedPromptF(polylinesJoined, joined) : kvedPromptF(somePolylinesJoined, joined, given - joined);
+  if (joined)
+    reattachByPosition(source);
+  else
+    noteRefusal();
+  if (joined == given)
+    kvedPromptF(polylinesJoined, joined);
+  else
+    kvedPromptF(somePolylinesJoined, joined, given - joined);
   return RTNORM;
 }
 
@@ -134,7 +143,13 @@ HostStatus joining::joinToSpline(OdDbObjectId source) {
   } else if (spline) {
     joined = joinSplines(*spline, pieces);
   }
-  joined ? reattachByPosition(source) : noteRefusal();
-  joined == given ? kvutPrintf(splinesJoined, joined) : kvutPrintf(someSplinesJoined, joined, given - joined);
+  if (joined)
+    reattachByPosition(source);
+  else
+    noteRefusal();
+  if (joined == given)
+    kvutPrintf(splinesJoined, joined);
+  else
+    kvutPrintf(someSplinesJoined, joined, given - joined);
   return RTNORM;
 }

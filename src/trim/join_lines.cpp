@@ -61,7 +61,10 @@ HostStatus joining::joinLines(OdDbObjectId base, OdDbObjectIdArray others) {
   if (results > 1) {
     kvutPrintf(becameSeveral, joined + results, results);
   } else if (joined < given || isAsked) {
-    joined < given ? kvutPrintf(joinedSomeToSource, joined, given - joined) : kvutPrintf(joinedToSource, joined);
+    if (joined < given)
+      kvutPrintf(joinedSomeToSource, joined, given - joined);
+    else
+      kvutPrintf(joinedToSource, joined);
   } else {
     kvutPrintf(becameOne, joined + 1);
   }

@@ -32,7 +32,10 @@ OdDbObjectIdArray askForPieces() {
   while ((picked = pickSet({L":S:L:R:$", prompts, {}, filter}, {}, selection)) == Picked::kObject) {
     int rejected = 0;
     for (const SelectedObject& object : selection) {
-      isTiltedInUcs(*open<OdDbEntity>(object.id)) ? void(++rejected) : void(all.add(object));
+      if (isTiltedInUcs(*open<OdDbEntity>(object.id)))
+        ++rejected;
+      else
+        all.add(object);
     }
     // The selection prompt has already printed the count of the first selection.
     if (all.length() > selection.length()) kvutPrintf(L"\n%s", formatText(foundMore, selection.length(), all.length()));

@@ -144,7 +144,10 @@ void CKvTrimCmd::changeObjects(bool trims, bool withHelp) {
       if (status == RTERROR && !(trims && withHelp)) kvutPrintf(nothingInWindow);
       if (status == RTERROR) continue;
     }
-    lmedIsPressShift() == trims ? extend(objects) : trim(objects);
+    if (lmedIsPressShift() == trims)
+      extend(objects);
+    else
+      trim(objects);
     if (isEscTyped()) break;
   }
   endUndoGroup();

@@ -93,7 +93,10 @@ bool isNearStart(const OdDbCurve& curve, const OdGePoint3d& on) {
 OdGeVector3d tangentAtEnd(const OdDbCurve& curve, bool atStart) {
   double param = 0;
   OdGeVector3d tangent;
-  atStart ? curve.getStartParam(param) : curve.getEndParam(param);
+  if (atStart)
+    curve.getStartParam(param);
+  else
+    curve.getEndParam(param);
   curve.getFirstDeriv(param, tangent);
   return tangent;
 }

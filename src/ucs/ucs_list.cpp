@@ -311,8 +311,10 @@ void UcsList::commit() {
     for (const auto& [number, origin] : world_->baseOrigins) {
       const auto view = OdDb::OrthographicView(number);
       if (!origin.isChanged) continue;
-      isModel ? database->setWorldUcsBaseOrigin(origin.point, view)
-              : database->setWorldPucsBaseOrigin(origin.point, view);
+      if (isModel)
+        database->setWorldUcsBaseOrigin(origin.point, view);
+      else
+        database->setWorldPucsBaseOrigin(origin.point, view);
     }
   }
   if (baseName_ != loadedBaseName_) {

@@ -82,7 +82,10 @@ void CDlgNewCreateView::pickWindow() {
 void CDlgNewCreateView::save() {
   const OdString name = GetDlgItemText(kName).trim();
   if (name.empty() || !isValidSymbolName(name)) {
-    name.empty() ? showEmptyNameMessage(nameTooShort) : showInvalidNameCharsMessage(NameKind::kView);
+    if (name.empty())
+      showEmptyNameMessage(nameTooShort);
+    else
+      showInvalidNameCharsMessage(NameKind::kView);
     return GotoDlgCtrl(GetDlgItem(kName));
   }
   if (openNamedView(name) && KvUiMessageBox(alreadyExists, formatText(askReplace, name).c_str(),

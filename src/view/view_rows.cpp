@@ -264,7 +264,10 @@ void ViewRows::addGeneral(OdDbObjectId id, bool onLayout) {
   add(L"UCS", of(ucsOfView), change(setUcsOfView), {systems});
   const auto hasLayers = [](const View& view) { return yesOrNo(!view.getLayerState().empty()); };
   const auto setLayers = [](View& view, const OdString& typed) {
-    equalNoCase(typed, yes) ? saveLayersWithView(view, OdDbLayerStateManager::kOn) : forgetLayersOfView(view);
+    if (equalNoCase(typed, yes))
+      saveLayersWithView(view, OdDbLayerStateManager::kOn);
+    else
+      forgetLayersOfView(view);
   };
   add(layerSnapshot, of(hasLayers), change(setLayers), {{yes, no}});
   if (onLayout) {

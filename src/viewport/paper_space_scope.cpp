@@ -22,5 +22,8 @@ PaperSpaceScope::~PaperSpaceScope() {
 
 void PaperSpaceScope::go(int viewport) const {
   const Unrecorded looking(isUnrecorded_ ? curDatabase() : nullptr);
-  viewport == 1 ? kvedPspace() : kvedSetCurrentVPort(viewport);
+  if (viewport == 1)
+    kvedPspace();
+  else
+    kvedSetCurrentVPort(viewport);
 }

@@ -101,7 +101,10 @@ HostStatus PlanCmd::list() {
   if (!name.empty() && name != L"*") {
     kvutPrintf(savedSystems);
     const auto record = savedUcs(name);
-    record ? printUcsRecord(oneSystem, *record) : void(refuse(noSuchSystem));
+    if (record)
+      printUcsRecord(oneSystem, *record);
+    else
+      refuse(noSuchSystem);
     return RTNORM;
   }
   kvutPrintf(allSavedSystems);

@@ -170,7 +170,10 @@ void CKvVisualStylePanel::OnSize(UINT type, int width, int height) {
 
 void CKvVisualStylePanel::OnLButtonDown(UINT flags, CPoint point) {
   isDragging_ = std::abs(point.y - edge_) <= 4;
-  isDragging_ ? void(SetCapture()) : CKvRxPaletteSet::OnLButtonDown(flags, point);
+  if (isDragging_)
+    SetCapture();
+  else
+    CKvRxPaletteSet::OnLButtonDown(flags, point);
 }
 
 void CKvVisualStylePanel::OnMouseMove(UINT flags, CPoint point) {
@@ -311,7 +314,10 @@ void CKvVisualStylePanel::apply(bool everywhere) {
   {
     const KvAxDocLock lock;
     const ModelessChange step;
-    everywhere ? showStyleInAllViewports(id) : setViewportVisualStyleChecked(id);
+    if (everywhere)
+      showStyleInAllViewports(id);
+    else
+      setViewportVisualStyleChecked(id);
   }
   fill(id);
 }

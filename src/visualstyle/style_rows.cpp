@@ -256,8 +256,10 @@ void StyleRows::color(const Title& title, int property, bool canChange) {
       style.setTrait(property, color.entityColor());
     });
   };
-  canChange ? add(title.name, shown, put, {usualColors(isOfEdges), pickColor}, title.tip)
-            : add(title.name, shown, {}, {}, title.tip);
+  if (canChange)
+    add(title.name, shown, put, {usualColors(isOfEdges), pickColor}, title.tip);
+  else
+    add(title.name, shown, {}, {}, title.tip);
 }
 
 void StyleRows::variable(const Title& title, VariableName variable, Range range) {

@@ -295,8 +295,14 @@ void CXrefPanelDlg::treeRightClicked(Notification& click) {
   XrefTreeNode* node = of(row);
   if (node && node->kind == kHostDrawing) return;
   tree().ClientToScreen(at);
-  node ? void(tree().SelectItem(row)) : select({});
-  node ? openReferenceMenu({node}, at) : openPlainMenu(at);
+  if (node)
+    tree().SelectItem(row);
+  else
+    select({});
+  if (node)
+    openReferenceMenu({node}, at);
+  else
+    openPlainMenu(at);
 }
 
 void CXrefPanelDlg::openReferenceMenu(const std::vector<XrefTreeNode*>& selected, CPoint at) {

@@ -116,8 +116,12 @@ OdResult reloadReference(const XrefTreeNode& reference, bool quiet) {
 
 void reloadReferences(const std::vector<XrefTreeNode*>& references) {
   OdDbObjectIdArray drawings;
-  for (const XrefTreeNode* reference : references)
-    reference->kind == kDrawing ? drawings.append(reference->objectId) : void(reloadReference(*reference));
+  for (const XrefTreeNode* reference : references) {
+    if (reference->kind == kDrawing)
+      drawings.append(reference->objectId);
+    else
+      reloadReference(*reference);
+  }
   std::ignore = kvdbReloadXrefs(nullptr, drawings);
 }
 

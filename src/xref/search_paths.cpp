@@ -31,7 +31,10 @@ bool findReferencedDrawing(const OdString& typed, OdString& path) {
 void reportFileNotOnSearchPath(const OdString& path) {
   const bool inBox = shortVariable(L"FILEDIA") && !lmutads::isCalledLispOrArx();
   const OdString report = formatText(inBox ? notFoundBox : notFoundLine, fileName(path)) + folderLines(currentMark);
-  inBox ? kvedAlert(report) : void(refuse(L"\n%s\n", report));
+  if (inBox)
+    kvedAlert(report);
+  else
+    refuse(L"\n%s\n", report);
 }
 
 void formatReferenceSearchPaths(OdString& text) { text += L"  " + folderLines({}); }

@@ -207,7 +207,10 @@ OdResult DrawingReader::read() {
   ScopedValue reads(keepsExactNames, true);
   while (advance() && !isAt("EOF")) {
     const DxfItem* name = isAt("SECTION") ? itemOf(items_, 2) : nullptr;
-    name ? section(textOf(*name)) : stray();
+    if (name)
+      section(textOf(*name));
+    else
+      stray();
   }
   if (isEmpty_ && in_.isBroken()) {
     problem_ = formatText(Text{0, L"the file cannot be read beyond %s"}, in_.damagedPlaces().front());
@@ -282,7 +285,10 @@ void DrawingReader::stray() {
   }
   const DxfItem* marker = itemOf(items_, 100);
   const bool isEntity = form_.isOldest() || (marker && textOf(*marker) == "AcDbEntity");
-  isEntity ? entity({}) : object();
+  if (isEntity)
+    entity({});
+  else
+    object();
 }
 
 void DrawingReader::section(std::string_view name) {
@@ -1163,7 +1169,10 @@ bool DrawingReader::applySetting(const OdString& name, const OdString& text) {
                           : dimension->kind == Kind::kColor ? HeaderKind::kColor
                           : dimension->kind <= Kind::kBool  ? HeaderKind::kShort
                                                             : HeaderKind::kText;
-  kind == HeaderKind::kColor ? setExactColor(name, text) : void(database_.setHeaderVar(name, settingValue(kind, text)));
+  if (kind == HeaderKind::kColor)
+    setExactColor(name, text);
+  else
+    database_.setHeaderVar(name, settingValue(kind, text));
   return true;
 }
 

@@ -112,7 +112,10 @@ class DrawingWriter {
 
   void write(const OdDbObject& object) {
     static const OdRxClass* const anyEntity = OdRxClass::find(L"AcDbEntity");
-    object.isA()->isDerivedFrom(anyEntity) ? entity(object) : filer_.writeObject(object);
+    if (object.isA()->isDerivedFrom(anyEntity))
+      entity(object);
+    else
+      filer_.writeObject(object);
   }
 
   WrittenDrawing write(bool withThumbnail) {
@@ -421,7 +424,10 @@ void DrawingWriter::blockEdge(const char* type, const char* subclass, const OdDb
     out_.handle(330, uint64_t(record.handle()));
     out_.word(100, "AcDbEntity");
   }
-  form_.isDwg() ? out_.handle(8, uint64_t(database_.getLayerZeroId().handle())) : out_.text(8, L"0");
+  if (form_.isDwg())
+    out_.handle(8, uint64_t(database_.getLayerZeroId().handle()));
+  else
+    out_.text(8, L"0");
   if (!form_.isOldest()) out_.word(100, subclass);
 }
 

@@ -25,7 +25,10 @@ void textLine(auto& f, int verticalGroup) {
   f.subclass("AcDbText");
   const int usual = usualInText(f, verticalGroup);
   const auto real = [&](int group, double value = 0) {
-    f.since(OdDb::k2000) ? f.plainReal(group, value) : f.real(group, value);
+    if (f.since(OdDb::k2000))
+      f.plainReal(group, value);
+    else
+      f.real(group, value);
   };
   placesOfText(f, usual), f.direction(210), f.thickness(39);
   if (!(usual & kNotSlanted)) real(51);

@@ -130,7 +130,10 @@ void dwg::readGroups(DwgReader& f) {
     const auto kind = DxfItem::Kind(data.byte());
     if (kind == DxfItem::kText || kind == DxfItem::kBytes) {
       const std::string_view bytes = source.bytes(data, size_t(std::max(data.shortInt32(), 0)));
-      kind == DxfItem::kText ? groups.text(group, bytes) : groups.bytes(group, bytes);
+      if (kind == DxfItem::kText)
+        groups.text(group, bytes);
+      else
+        groups.bytes(group, bytes);
     } else if (kind == DxfItem::kPoint) {
       double axes[3] = {};
       const int count = std::min<int>(data.byte(), 3);
@@ -140,7 +143,10 @@ void dwg::readGroups(DwgReader& f) {
       groups.real(group, data.real());
     } else {
       const auto value = data.number(8);
-      kind == DxfItem::kHandle ? groups.handle(group, value) : groups.integer(group, int64_t(value));
+      if (kind == DxfItem::kHandle)
+        groups.handle(group, value);
+      else
+        groups.integer(group, int64_t(value));
     }
   }
 }

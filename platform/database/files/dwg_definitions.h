@@ -61,7 +61,10 @@ void plotSettings(auto& f) {
   for (int margin = 40; margin < 44; ++margin) f.real(margin);
   f.real(44), f.real(45), f.text(4), f.real(46), f.real(47), f.int16(72), f.int16(73), f.int16(74);
   f.real(48), f.real(49), f.real(140), f.real(141);
-  f.since(OdDb::k2004) ? f.nameOfRecord(6) : f.text(6);
+  if (f.since(OdDb::k2004))
+    f.nameOfRecord(6);
+  else
+    f.text(6);
   f.real(142), f.real(143), f.text(7), f.int16(75), f.real(147), f.real(148), f.real(149);
   if (f.since(OdDb::k2004)) f.int16(76), f.int16(77), f.int16(78, 300);
   if (f.since(OdDb::k2007)) f.softPointer(333);
@@ -189,7 +192,10 @@ void placeOnEarth(auto& f) {
 void geodata(auto& f) {
   const int layout = geodataLayout(f);
   f.softPointer(330), f.int16(70);
-  layout == 1 ? oldPlaceOnEarth(f) : placeOnEarth(f);
+  if (layout == 1)
+    oldPlaceOnEarth(f);
+  else
+    placeOnEarth(f);
   f.text(305), f.text(306), f.text(307);
   for (int points = f.count(93); f.more(points);) f.point2d(13), f.point2d(14);
   for (int faces = f.count(96); f.more(faces);) f.int32(97), f.int32(98), f.int32(99);
@@ -224,7 +230,10 @@ void newVisualStyle(auto& f) {
 
 void visualStyle(auto& f) {
   f.text(2), f.int32(70);
-  f.since(OdDb::k2010) ? newVisualStyle(f) : oldVisualStyle(f);
+  if (f.since(OdDb::k2010))
+    newVisualStyle(f);
+  else
+    oldVisualStyle(f);
 }
 
 void sectionManager(auto& f) {

@@ -97,7 +97,10 @@ void DwgFile::readBodies(std::string_view part) {
       const std::string_view own = part.substr(body + 4, numberAt(part, body, 4));
       const bool isBody = own.starts_with("ACIS BinaryFile") || own.starts_with("ASM BinaryFile");
       const uint64_t owner = numberAt(part, at + 8, 8);
-      isBody ? void(bodies_.emplace(owner, own)) : void(otherData_.insert(owner));
+      if (isBody)
+        bodies_.emplace(owner, own);
+      else
+        otherData_.insert(owner);
     }
   }
 }

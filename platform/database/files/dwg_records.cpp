@@ -14,7 +14,10 @@ static std::vector<uint64_t> inPlaces(const std::vector<const BufferedObject*>& 
     if (name.starts_with('*')) std::from_chars(name.data() + digits, name.data() + name.size(), place);
     if (place < most && place >= places.size()) places.resize(place + 1);
     const bool isFree = place < most && !places[place];
-    isFree ? void(places[place] = block->handle) : others.push_back(block->handle);
+    if (isFree)
+      places[place] = block->handle;
+    else
+      others.push_back(block->handle);
   }
   auto next = places.begin();
   for (uint64_t block : others) {

@@ -113,7 +113,10 @@ void newDimensionStyle(auto& f) {
 
 void dimensionStyle(auto& f) {
   f.name(2);
-  f.since(OdDb::k2000) ? newDimensionStyle(f) : oldDimensionStyle(f);
+  if (f.since(OdDb::k2000))
+    newDimensionStyle(f);
+  else
+    oldDimensionStyle(f);
   f.bit();
   const int last = f.since(OdDb::k2007) ? 347 : f.since(OdDb::k2000) ? 344 : 340;
   for (int group = 340; group <= last; ++group) f.hardPointer(group);

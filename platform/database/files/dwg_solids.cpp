@@ -52,7 +52,10 @@ void readBinary(DwgSource& source, bool isWanted) {
 int readBody(DwgSource& source, bool isWanted) {
   source.data.bit();
   const int form = source.data.shortInt16();
-  form == dwg::kTextBody ? readText(source, isWanted) : readBinary(source, isWanted);
+  if (form == dwg::kTextBody)
+    readText(source, isWanted);
+  else
+    readBinary(source, isWanted);
   return form;
 }
 

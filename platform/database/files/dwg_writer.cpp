@@ -177,12 +177,18 @@ double DwgWriter::angle(int group) {
 // Version R14 lacks the short encodings of default values.
 void DwgWriter::thickness(int group) {
   const double value = realOf(group, 0);
-  since(OdDb::k2000) ? object.data.thickness(value) : object.data.shortReal(value);
+  if (since(OdDb::k2000))
+    object.data.thickness(value);
+  else
+    object.data.shortReal(value);
 }
 
 void DwgWriter::direction(int group) {
   const std::array<double, 3> axes = pointOf(group);
-  since(OdDb::k2000) ? object.data.direction(axes.data()) : object.data.shortPoint(axes.data());
+  if (since(OdDb::k2000))
+    object.data.direction(axes.data());
+  else
+    object.data.shortPoint(axes.data());
 }
 
 void DwgWriter::point2d(int group) {
@@ -219,7 +225,10 @@ void DwgWriter::color(int group, int usual) {
 
 void DwgWriter::dimensionColor(int group) {
   const DxfItem* exact = since(OdDb::k2004) ? next(group + exactDimensionColorGroup) : nullptr;
-  exact ? object.newColor(OdCmEntityColor(uint32_t(exact->integer))) : color(group);
+  if (exact)
+    object.newColor(OdCmEntityColor(uint32_t(exact->integer)));
+  else
+    color(group);
 }
 
 void DwgWriter::newColor(int group, int usual) {

@@ -730,7 +730,10 @@ void DxfOutput::text(int group, std::wstring_view value) {
   if (!holds(group, DxfValue::kText) || (group == remark && isBinary())) return;
   number(group);
   text_.encode(value, data_);
-  isBinary() ? void(data_ += '\0') : void(data_ += "\r\n");
+  if (isBinary())
+    data_ += '\0';
+  else
+    data_ += "\r\n";
 }
 
 void DxfOutput::word(int group, std::string_view value) {
@@ -741,7 +744,10 @@ void DxfOutput::word(int group, std::string_view value) {
   }
   number(group);
   data_ += value;
-  isBinary() ? void(data_ += '\0') : void(data_ += "\r\n");
+  if (isBinary())
+    data_ += '\0';
+  else
+    data_ += "\r\n";
 }
 
 void DxfOutput::integer(int group, int64_t value) {

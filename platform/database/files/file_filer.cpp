@@ -142,8 +142,10 @@ void FileWriter::endClass() {
   for (const OdResBuf& item : std::exchange(others_, {})) {
     if (form_.isDwg())
       keep(item.type, inExtendedData(item));  // records of .dwg files have no place for them
+    else if (item.type == 100)
+      out_.text(100, item.text());
     else
-      item.type == 100 ? out_.text(100, item.text()) : wrResBuf(item);
+      wrResBuf(item);
   }
 }
 
@@ -247,7 +249,10 @@ void FileWriter::writePoint2d(int group, const OdGePoint2d& value) {
 
 void FileWriter::writePoint3d(int group, const OdGePoint3d& value) {
   const double axes[] = {value.x, value.y, value.z};
-  isHeld(group) ? out_.point(group, axes, 3) : keepInData(group, {1010, value});
+  if (isHeld(group))
+    out_.point(group, axes, 3);
+  else
+    keepInData(group, {1010, value});
 }
 
 // Before version 2013 only in the .dwg file that the current object came from.

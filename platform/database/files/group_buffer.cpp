@@ -18,7 +18,10 @@ DxfItem& GroupBuffer::add(int group, DxfItem::Kind kind) {
   if (group == 0 && runs_.back().items.size() > most - spare) {
     wanted_.add(longest * sizeof(DxfItem));
     std::vector<DxfItem>& items = runs_.emplace_back().items;
-    ready_.valid() ? void(items = ready_.get()) : items.reserve(longest);
+    if (ready_.valid())
+      items = ready_.get();
+    else
+      items.reserve(longest);
     // Fresh memory is slow at first access, so another thread allocates and touches the next chunk in advance.
     if (runs_.size() > 2) {
       ready_ = std::async([] {

@@ -150,7 +150,10 @@ void face(Reader& f) {
 
 void dimension(Reader& f) {
   const auto point = [&](int group, unsigned bit = 0) {
-    f.since(100) ? f.spatialPoint(group, bit) : f.flatPoint(group, bit);
+    if (f.since(100))
+      f.spatialPoint(group, bit);
+    else
+      f.flatPoint(group, bit);
   };
   f.name(2, kBlocks), point(10), f.flatPoint(11), f.point2d(12, 1), f.byte(70, 2), f.text(1, 4);
   point(13, 8), point(14, 16), point(15, 32), f.flatPoint(16, 64), f.real(40, 128);
@@ -266,7 +269,10 @@ void viewVariables(Variables& f) {
     f.point2d("SNAPUNIT"), f.point2d("SNAPBASE"), f.angle("SNAPANG"), f.int16("SNAPSTYL"), f.int16("SNAPISOPAIR");
   }
   f.int16("GRIDMODE");
-  isFirst || since100 ? f.pass(isFirst ? 8 : 16) : f.point2d("GRIDUNIT");
+  if (isFirst || since100)
+    f.pass(isFirst ? 8 : 16);
+  else
+    f.point2d("GRIDUNIT");
 }
 
 void drawingVariables(Variables& f) {

@@ -78,7 +78,10 @@ class Restorer {
       const auto was = known.find(mark), file = stored.find(mark);
       const bool isKnown = was != known.end() && file != stored.end() && was->second.size() == count &&
                            file->second.size() == count && !isOfSolid(mark);
-      isKnown ? add(items, part, was->second[i], file->second[i]) : add(items, part);
+      if (isKnown)
+        add(items, part, was->second[i], file->second[i]);
+      else
+        add(items, part);
     }
     return items;
   }

@@ -200,7 +200,10 @@ void breakRings(OdDbDatabase& drawing, std::vector<OdString>& leftOut) {
       Block& inner = blocks[insertion.block];
       if (enter(inner)) continue;
       ++outer.next;
-      inner.isOpen ? leaveOutInsertion(insertion) : void(outer.levels = std::max(outer.levels, inner.levels + 1));
+      if (inner.isOpen)
+        leaveOutInsertion(insertion);
+      else
+        outer.levels = std::max(outer.levels, inner.levels + 1);
     }
   }
   for (const Block* outer : innermostFirst | std::views::reverse) {

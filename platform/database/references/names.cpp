@@ -234,9 +234,12 @@ void removeStoredContents(const OdDbDatabase& drawing) {
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbDictionary::desc())) {
     if (id.isErased()) continue;  // erased together with a definition
     for (const auto& [name, definition] : open<OdDbDictionary>(id)->entries())
-      if (name.find(L'|') != name.npos && isFileDefinition(definition.objectClass()))
-        referenceBehind(drawing, name) ? void(open<OdDbDictionary>(id, OdDb::kForWrite)->eraseAt(name))
-                                       : bindRecords(id, name);
+      if (name.find(L'|') != name.npos && isFileDefinition(definition.objectClass())) {
+        if (referenceBehind(drawing, name))
+          open<OdDbDictionary>(id, OdDb::kForWrite)->eraseAt(name);
+        else
+          bindRecords(id, name);
+      }
   }
 }
 

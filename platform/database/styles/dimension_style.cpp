@@ -33,7 +33,10 @@ static void write(OdDbDxfFiler& filer, const DimensionVariable& variable, const 
   if (auto* id = std::get_if<OdDbObjectId>(&value)) return filer.wrObjectId(group, *id);
   if (auto* color = std::get_if<OdCmColor>(&value)) return filer.wrInt16(group, int16_t(color->colorIndex()));
   const double real = std::get<double>(value);
-  variable.name == std::wstring_view(L"DIMJOGANG") ? filer.wrAngle(group, real) : filer.wrDouble(group, real);
+  if (variable.name == std::wstring_view(L"DIMJOGANG"))
+    filer.wrAngle(group, real);
+  else
+    filer.wrDouble(group, real);
 }
 
 OdResult OdDbDimStyleTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
