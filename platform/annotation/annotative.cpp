@@ -172,12 +172,15 @@ std::unique_ptr<OdDbEntity> copyToShow(const OdDbEntity& entity) {
   return mayBeClipped && entity.getTransformedCopy({}, copy) == eOk ? std::move(copy) : cloneOf(entity);
 }
 
+std::unique_ptr<OdDbEntity> resizedCopy(const OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to) {
+  std::unique_ptr<OdDbEntity> copy = cloneOf(entity);
+  if (copy) changeScale(*copy, from, to, {});
+  return copy;
+}
 // The representation that results if only the size changes.
 OdResBufList resizedLook(const OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to) {
-  const std::unique_ptr<OdDbEntity> copy = cloneOf(entity);
-  if (!copy) return {};
-  changeScale(*copy, from, to, {});
-  return scaleRepresentation(*copy);
+  const std::unique_ptr<OdDbEntity> copy = resizedCopy(entity, from, to);
+  return copy ? scaleRepresentation(*copy) : OdResBufList();
 }
 
 // ---- Changes that affect all representations ----
@@ -215,6 +218,13 @@ void updateOtherScales(const OdDbEntity& before, const OdDbEntity& now, const Sc
   for (size_t i = 1; i < scales.all.size(); ++i) {
     const auto& [id, scale] = scales.all[i];
     const auto look = open<ScaleLook>(id, OdDb::kForWrite);
+    const auto *leader = castTo<OdDbMLeader>(&now), *old = castTo<OdDbMLeader>(&before);
+    if (leader && old && !leader->hasLinesLike(old->leaders())) {
+      const auto own = copyAt(before, scales, scales.all[i]), changed = resizedCopy(now, scales.shown(), scale);
+      static_cast<OdDbMLeader&>(*changed).moveLike(static_cast<const OdDbMLeader&>(*own), *old, *leader);
+      look->setLook(scaleRepresentation(*changed));
+      continue;
+    }
     look->setLook(
         changedLike(look->look(), resizedLook(before, scales.shown(), scale), resizedLook(now, scales.shown(), scale)));
   }

@@ -398,6 +398,18 @@ void OdDbMLeader::hangContent() {
   if (!leaders_.empty()) moveContent(leaders_[0].landing + leaders_[0].direction * reach() - contentEnd(leaders_[0]));
 }
 
+bool OdDbMLeader::hasLinesLike(const std::vector<Leader>& leaders) const {
+  const auto count = [](const Leader& leader) { return leader.lines.size(); };
+  return std::ranges::equal(leaders_, leaders, {}, count, count);
+}
+
+void OdDbMLeader::moveLike(const OdDbMLeader& own, const OdDbMLeader& before, const OdDbMLeader& now) {
+  assertWriteEnabled();
+  if (textFollowsLeader()) text_.setDirection(own.text_.direction());
+  const OdGeVector3d offset = now.contentFrame().topLeft - before.contentFrame().topLeft;
+  moveGripPointsAt({0}, own.contentFrame().topLeft + offset - contentFrame().topLeft);
+}
+
 // ---- Generated graphics ----
 
 void OdDbMLeader::addLine(DimensionPicture& picture, const Leader& leader, const Line& line) const {

@@ -304,15 +304,15 @@ struct ScaleRepresentationOf {  // friend of classes whose members aren't access
     leader.text_.setContents(contents);
     leader.look_.textHeight = height;
     leader.look_.gap = gap;
-    // Arrowheads of single lines aren't part of the representation. It is outdated if the number of
-    // leaders or lines differs.
-    bool fits = before.size() == leader.leaders_.size();
-    for (size_t i = 0; fits && i < before.size(); ++i) fits = before[i].lines.size() == leader.leaders_[i].lines.size();
-    if (!fits) leader.leaders_ = before;
-    for (size_t i = 0; fits && i < before.size(); ++i) {
+    leader.fitText();
+    if (!leader.hasLinesLike(before)) {  // outdated, or the text is on another side of some lines
+      leader.leaders_ = before;
+      return leader.attachLeaders();
+    }
+    // Arrowheads of single lines aren't part of the representation.
+    for (size_t i = 0; i < before.size(); ++i) {
       for (size_t k = 0; k < before[i].lines.size(); ++k) leader.leaders_[i].lines[k].arrow = before[i].lines[k].arrow;
     }
-    leader.fitText();
   }
 
   // Lists the defining points that may have other positions at another scale.
