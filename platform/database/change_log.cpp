@@ -101,6 +101,13 @@ void ChangeLog::changed(OdDbStub* slot, std::unique_ptr<LoggedChange> change) {
   leaveFile(slot);
 }
 
+void ChangeLog::replace(OdDbStub* slot, std::unique_ptr<LoggedChange> change) {
+  LoggedChange& replacement = *change;
+  if (isRecording()) push({slot, std::move(change)});
+  leaveFile(slot);
+  replacement.swap();
+}
+
 const OdDbObject* ChangeLog::beforeStep(const OdDbStub* slot) {
   if (!depth_) return nullptr;
   for (; stepBegin_ + beforeRead_ < entries_.size(); ++beforeRead_) {
@@ -355,7 +362,10 @@ void ChangeLog::dropRestoredValues() {
     if (!std::holds_alternative<Entry::State>(entry.change)) return;
     if (views.insert(entry.slot).second && !isSameView(entry)) return;
   }
-  entries_.erase(entries_.begin() + ptrdiff_t(begin), entries_.end());
+  for (; entries_.size() > begin; entries_.pop_back()) {
+    const Entry& last = entries_.back();
+    if (last.slot) last.slot->set(OdDbStub::kAsInFile, last.wasAsInFile && !last.slot->is(OdDbStub::kLeftFile));
+  }
 }
 
 void ChangeLog::dropEmptySteps() {

@@ -23,8 +23,8 @@ class ChangeLog {
   void keptNow(OdDbStub* slot) { slot->keptAt = time_; }  // no copy needed: another entry restores the object
   void appended(OdDbStub* slot);
   void erasing(OdDbStub* slot);    // called before the erased flag is set or cleared
-  void leaveFile(OdDbStub* slot);  // called before a change: clears the object's flag kAsInFile
   void changed(OdDbStub* slot, std::unique_ptr<LoggedChange> change);
+  void replace(OdDbStub* slot, std::unique_ptr<LoggedChange> change);  // also makes the change
   // Takes an object that was replaced in its slot. It is deleted once neither undo nor an open handle refers to it.
   void retire(OdDbStub* slot, std::unique_ptr<OdDbObject> object);
 
@@ -132,6 +132,7 @@ class ChangeLog {
   bool canRedo() const;
   void revertViewChanges();
   void push(Entry entry);
+  void leaveFile(OdDbStub* slot);  // called before a change: clears the object's flag kAsInFile
   void boundary() {
     ++time_;
     before_.clear();

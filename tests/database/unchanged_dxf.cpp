@@ -131,6 +131,20 @@ TEST(UnchangedDxf, StaysAsItWasAfterRecovery) {
     EXPECT_EQ(read("recovered.dxf").find(part) != std::string::npos, part != other) << part;
 }
 
+TEST(UnchangedDxf, StaysAsItWasAfterUndo) {
+  std::ofstream(folder() + "/plan.dxf", std::ios::binary) << plan;
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(readDrawingFile(drawing, path("plan.dxf")), eOk);
+  drawing.beginStep(L"JOIN");
+  open<OdDbLine>(drawing.getOdDbObjectId(0x31), OdDb::kForWrite)->handOverTo(std::make_unique<OdDbLine>());
+  drawing.endStep();
+  save(drawing, "joined.dxf");
+  EXPECT_EQ(read("joined.dxf").find(other), std::string::npos);
+  ASSERT_EQ(drawing.undoSteps(1), 1);
+  save(drawing, "undone.dxf");
+  EXPECT_NE(read("undone.dxf").find(other), std::string::npos);
+}
+
 // Entities name their layers.
 TEST(UnchangedDxf, FollowsNewNames) {
   std::ofstream(folder() + "/plan.dxf", std::ios::binary) << plan;
