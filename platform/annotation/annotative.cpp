@@ -172,15 +172,12 @@ std::unique_ptr<OdDbEntity> copyToShow(const OdDbEntity& entity) {
   return mayBeClipped && entity.getTransformedCopy({}, copy) == eOk ? std::move(copy) : cloneOf(entity);
 }
 
-std::unique_ptr<OdDbEntity> resizedCopy(const OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to) {
-  std::unique_ptr<OdDbEntity> copy = cloneOf(entity);
-  if (copy) changeScale(*copy, from, to, {});
-  return copy;
-}
 // The representation that results if only the size changes.
 OdResBufList resizedLook(const OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to) {
-  const std::unique_ptr<OdDbEntity> copy = resizedCopy(entity, from, to);
-  return copy ? scaleRepresentation(*copy) : OdResBufList();
+  const std::unique_ptr<OdDbEntity> copy = cloneOf(entity);
+  if (!copy) return {};
+  changeScale(*copy, from, to, {});
+  return scaleRepresentation(*copy);
 }
 
 // ---- Changes that affect all representations ----
@@ -213,20 +210,35 @@ bool isSameValue(const OdResBuf& a, const OdResBuf& b) {  // tolerates rounding 
   return a == b || (std::holds_alternative<OdGePoint3d>(a.value) && isSamePlace(a.point(), b.point()));
 }
 
+// Where a multileader is at another scale, its lines may come from other sides than at the current one.
+OdResBufList changedLike(const OdDbMLeader& own, const OdDbMLeader& before, const OdDbMLeader& now, OdDbObjectId from,
+                         OdDbObjectId to) {
+  const std::unique_ptr<OdDbEntity> copy = cloneOf(now);
+  auto& changed = static_cast<OdDbMLeader&>(*copy);
+  if (now.hasLinesLike(before.leaders()) && own.hasLinesLike(before.leaders())) {
+    changeScale(changed, from, to,
+                changedLike(scaleRepresentation(own), resizedLook(before, from, to), resizedLook(now, from, to)));
+    changed.contentResized();
+  } else {
+    changeScale(changed, from, to, {});
+    changed.moveLike(own, before, now);
+  }
+  return scaleRepresentation(changed);
+}
+
 void updateOtherScales(const OdDbEntity& before, const OdDbEntity& now, const Scales& scales) {
   if (std::ranges::equal(scaleRepresentation(before), scaleRepresentation(now), isSameValue)) return;
+  const auto *leader = castTo<OdDbMLeader>(&now), *old = castTo<OdDbMLeader>(&before);
   for (size_t i = 1; i < scales.all.size(); ++i) {
     const auto& [id, scale] = scales.all[i];
     const auto look = open<ScaleLook>(id, OdDb::kForWrite);
-    const auto *leader = castTo<OdDbMLeader>(&now), *old = castTo<OdDbMLeader>(&before);
-    if (leader && old && !leader->hasLinesLike(old->leaders())) {
-      const auto own = copyAt(before, scales, scales.all[i]), changed = resizedCopy(now, scales.shown(), scale);
-      static_cast<OdDbMLeader&>(*changed).moveLike(static_cast<const OdDbMLeader&>(*own), *old, *leader);
-      look->setLook(scaleRepresentation(*changed));
-      continue;
+    if (leader && old) {
+      const auto own = copyAt(before, scales, scales.all[i]);
+      look->setLook(changedLike(static_cast<const OdDbMLeader&>(*own), *old, *leader, scales.shown(), scale));
+    } else {
+      look->setLook(changedLike(look->look(), resizedLook(before, scales.shown(), scale),
+                                resizedLook(now, scales.shown(), scale)));
     }
-    look->setLook(
-        changedLike(look->look(), resizedLook(before, scales.shown(), scale), resizedLook(now, scales.shown(), scale)));
   }
 }
 
@@ -679,6 +691,9 @@ static void keepOneDefault(OdDbDatabase* database) {
     if (!stored) continue;
     const auto before = cloneOf(*entity), now = cloneOf(*entity);
     changeScale(*before, {}, {}, stored->look());
+    // Unmoved multileaders are unchanged: files may store other attachments for them than in their representation.
+    const auto *old = castTo<OdDbMLeader>(before.get()), *leader = castTo<OdDbMLeader>(now.get());
+    if (old && leader && leader->isPlacedLike(*old)) continue;
     updateOtherScales(*before, *now, Scales(entity.get()));
   }
 }

@@ -403,6 +403,16 @@ bool OdDbMLeader::hasLinesLike(const std::vector<Leader>& leaders) const {
   return std::ranges::equal(leaders_, leaders, {}, count, count);
 }
 
+bool OdDbMLeader::isPlacedLike(const OdDbMLeader& other) const {
+  const auto haveSamePoints = [](const Line& a, const Line& b) {
+    return std::ranges::equal(a.points, b.points, isSamePlace);
+  };
+  return isSamePlace(contentPoint(), other.contentPoint()) &&
+         std::ranges::equal(leaders_, other.leaders_, [&](const Leader& a, const Leader& b) {
+           return std::ranges::equal(a.lines, b.lines, haveSamePoints);
+         });
+}
+
 void OdDbMLeader::moveLike(const OdDbMLeader& own, const OdDbMLeader& before, const OdDbMLeader& now) {
   assertWriteEnabled();
   if (textFollowsLeader()) text_.setDirection(own.text_.direction());

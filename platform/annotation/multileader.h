@@ -45,6 +45,7 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   OdResult setLeaders(std::vector<Leader> leaders);
   int lineCount() const;
   bool hasLinesLike(const std::vector<Leader>& leaders) const;  // as many leaders with as many lines each
+  bool isPlacedLike(const OdDbMLeader& other) const;            // the content and the lines, not the landings
 
   const OdDbMText& text() const { return text_; }  // also used for the text of a tolerance
   OdResult setText(const OdDbMText& text);
@@ -67,8 +68,8 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   void attachLeaders();
   void attachContent();   // moves the content to the first landing
   void contentResized();  // the same, but the text keeps its alignment, and other landings follow the content
-  // For a copy of `now` that was resized for another annotation scale, where `own` is the multileader before leaders were
-  // added or removed: places it there, moved as far as from `before` to `now` at the current scale.
+  // For a copy of `now` that was resized for another annotation scale, where the multileader was `own` before the
+  // change: moves it from there as far as from `before` to `now` at the current scale.
   void moveLike(const OdDbMLeader& own, const OdDbMLeader& before, const OdDbMLeader& now);
 
   void recomputeBreakPoints() { recordGraphicsModified(); }
