@@ -3,7 +3,7 @@
 . "$(dirname "$0")/desktop.sh"
 
 start
-type "TOOLPALETTESCLOSE PROPERTIESCLOSE SETVAR TABLETOOLBAR 1 "; settle
+type "TOOLPALETTESCLOSE PROPERTIESCLOSE "; settle
 # After the new table nothing is selected: what is typed is a command. Typing writes into a selected cell, Enter goes on
 # below, and Esc leaves the cell selected.
 type "-TABLE 3 3 "; click 300 200; settle; xdotool key Escape; settle; type "LINE "; settle; xdotool key Escape; settle
