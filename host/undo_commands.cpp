@@ -151,7 +151,10 @@ void redo(int count) {
     const int steps = curDatabase()->stepCount();
     const OdDbObjectId viewport = curDatabase()->activeViewportId();
     const ViewState view = currentView();
-    if (!curDatabase()->redoSteps(1)) return done ? void() : kvutPrintf(Text{0, L"\nThere is nothing to redo."});
+    if (!curDatabase()->redoSteps(1)) {
+      if (!done) kvutPrintf(Text{0, L"\nThere is nothing to redo."});
+      return;
+    }
     places.undoneTo = undoPosition(*curDatabase());
     // Redoing has reverted changes of the view since the undo. The user still wants to see the same place.
     if (curDatabase()->stepCount() <= steps && curDatabase()->activeViewportId() == viewport) {

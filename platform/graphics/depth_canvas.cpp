@@ -743,7 +743,8 @@ void DepthCanvas::draw(const Line& line) {
     near.to = line.from + d * to;
     near.start += from * std::max(std::abs(d.x), std::abs(d.y));
     const bool isNear = std::max(std::abs(near.to.x - near.from.x), std::abs(near.to.y - near.from.y)) < farOff;
-    return isNear ? draw(near) : void();
+    if (isNear) draw(near);
+    return;
   }
   if (linesLast_ && !isFinishing_) {
     lines_.push_back(line);

@@ -187,7 +187,8 @@ void Renderer::fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill
     std::vector<OdGePoint3dArray> pieces;
     for (const OdGePoint3dArray& loop : loops)
       if (OdGePoint3dArray piece = region_.pieceOf(loop); !piece.empty()) pieces.push_back(std::move(piece));
-    return pieces.empty() ? void() : drawArea(pieces, fill);
+    if (!pieces.empty()) drawArea(pieces, fill);
+    return;
   }
   drawArea(loops, fill);
 }

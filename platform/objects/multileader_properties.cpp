@@ -93,7 +93,12 @@ std::optional<int> calloutPlace(const M& m) {
 OdResult setBlockNamed(M& m, OdDbObjectId L::*field, const OdString& name) {
   const OdDbObjectId id = m.database() ? ordinaryBlock(*m.database(), name) : OdDbObjectId();
   if (!id) return eKeyNotFound;
-  return changeLook(m, [&](L& look) { field == &L::block ? look.takeBlock(id) : void(look.*field = id); });
+  return changeLook(m, [&](L& look) {
+    if (field == &L::block)
+      look.takeBlock(id);
+    else
+      look.*field = id;
+  });
 }
 
 const Rows<M> multileader{

@@ -76,15 +76,32 @@ void BodyOutput::beginAttribute(const char* type) {
   whole(-1);
 }
 
-void BodyOutput::end() { binary_ ? void(out_ += kRecordEnd) : void(out_ += "#\n"); }
+void BodyOutput::end() {
+  if (binary_)
+    out_ += kRecordEnd;
+  else
+    out_ += "#\n";
+}
 
 void BodyOutput::reference(int record) {
   if (binary_) return raw(kReference, int32_t(record < 0 ? -1 : record + 1));
   out_ += "$" + std::to_string(record) + ' ';
 }
 
-void BodyOutput::number(double value) { binary_ ? raw(kNumber, value) : void(out_ += digits(value) + ' '); }
-void BodyOutput::whole(int value) { binary_ ? raw(kWhole, int32_t(value)) : void(out_ += std::to_string(value) + ' '); }
+void BodyOutput::number(double value) {
+  if (binary_)
+    raw(kNumber, value);
+  else
+    out_ += digits(value) + ' ';
+}
+
+void BodyOutput::whole(int value) {
+  if (binary_)
+    raw(kWhole, int32_t(value));
+  else
+    out_ += std::to_string(value) + ' ';
+}
+
 void BodyOutput::useCount() {
   if (binary_) whole(0);
 }
@@ -132,8 +149,20 @@ void BodyOutput::choice(const char* word, int number) {
     out_.append(word) += ' ';
 }
 
-void BodyOutput::beginForm() { binary_ ? void(out_ += kFormBegin) : void(out_ += "{ "); }
-void BodyOutput::endForm() { binary_ ? void(out_ += kFormEnd) : void(out_ += "} "); }
+void BodyOutput::beginForm() {
+  if (binary_)
+    out_ += kFormBegin;
+  else
+    out_ += "{ ";
+}
+
+void BodyOutput::endForm() {
+  if (binary_)
+    out_ += kFormEnd;
+  else
+    out_ += "} ";
+}
+
 void BodyOutput::endLine() {
   if (!binary_) out_ += '\n';
 }

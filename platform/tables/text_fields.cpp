@@ -129,7 +129,8 @@ static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment, bool
   if (type == OdDbTable::desc()) {
     const auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     const bool hasStyle = table && !isStoredElsewhere(*table);  // fields of external references aren't updated
-    return hasStyle ? table->updateFields(moment, placeOf(*table, sheet)) : void();
+    if (hasStyle) table->updateFields(moment, placeOf(*table, sheet));
+    return;
   }
   if (!type->isDerivedFrom(OdDbText::desc()) && !type->isDerivedFrom(OdDbMText::desc())) return;
   const auto text = open<OdDbEntity>(id);

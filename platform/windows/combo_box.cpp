@@ -315,11 +315,14 @@ class ComboWindow final : public Window {
         return step(std::min(selection() + page, last));
       case VK_LEFT:
       case VK_RIGHT:
-        return isEditable() ? void() : step(selection() + (key == VK_LEFT ? -1 : 1));
+        if (!isEditable()) step(selection() + (key == VK_LEFT ? -1 : 1));
+        return;
       case VK_HOME:
-        return isEditable() ? void() : step(0);
+        if (!isEditable()) step(0);
+        return;
       case VK_END:
-        return isEditable() ? void() : step(last);
+        if (!isEditable()) step(last);
+        return;
       case VK_F4:
         return dropped ? close(true) : open();
       case VK_RETURN:

@@ -204,15 +204,20 @@ void EditWindow::press(int key) {
       if (selectionStart() == selectionEnd() && caret_ < text_.getLength()) anchor_ = step(1);
       return typed(L"");
     case 'A':
-      return control ? select(0, -1) : void();
+      if (control) select(0, -1);
+      return;
     case 'C':
-      return control ? (void)SendMessage(handle, WM_COPY) : void();
+      if (control) SendMessage(handle, WM_COPY);
+      return;
     case 'X':
-      return control && !shift ? (void)SendMessage(handle, WM_CUT) : void();
+      if (control && !shift) SendMessage(handle, WM_CUT);
+      return;
     case 'V':
-      return control ? (void)SendMessage(handle, WM_PASTE) : void();
+      if (control) SendMessage(handle, WM_PASTE);
+      return;
     case 'Z':
-      return control && !shift ? (void)undo() : void();
+      if (control && !shift) undo();
+      return;
   }
 }
 

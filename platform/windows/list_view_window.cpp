@@ -298,9 +298,11 @@ void ListViewWindow::press(int key) {
   }
   switch (key) {
     case VK_F2:
-      return style & LVS_EDITLABELS && has(at) ? editLabelNow(at) : void();
+      if (style & LVS_EDITLABELS && has(at)) editLabelNow(at);
+      return;
     case VK_SPACE:
-      return hasChecks() && has(at) ? tickLike(at, !rows[size_t(at)].check) : void();
+      if (hasChecks() && has(at)) tickLike(at, !rows[size_t(at)].check);
+      return;
     case VK_LEFT:
     case VK_RIGHT:
       return scrollSideways(scrolled + (key == VK_LEFT ? -30 : 30));

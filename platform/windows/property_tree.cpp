@@ -463,7 +463,10 @@ void CPropTree::OnLButtonDown(UINT, CPoint point) {
   }
   Row* row = const_cast<Row*>(rowAt(point));
   if (!row) return;
-  if (row->control && !row->parts) return row->control->IsWindowEnabled() ? enter(*row) : void();
+  if (row->control && !row->parts) {
+    if (row->control->IsWindowEnabled()) enter(*row);
+    return;
+  }
   // Otherwise hiding the focused edit would move the focus to the next one, which would expand its category again.
   SetFocus();
   row = const_cast<Row*>(rowAt(point));  // losing the focus may have applied a value and changed the grid

@@ -375,12 +375,14 @@ class TreeViewWindow final : public Window {
         break;
       case VK_LEFT:
         if (selected && selected->open) return expand(selected, false);
-        return selected && selected->parent != &root ? select(selected->parent) : void();
+        if (selected && selected->parent != &root) select(selected->parent);
+        return;
       case VK_SPACE:
         if (selected && hasCheckBox(*selected)) toggle(selected);
         return;
       case VK_F2:
-        return selected && style & TVS_EDITLABELS ? editLabelNow(selected) : void();
+        if (selected && style & TVS_EDITLABELS) editLabelNow(selected);
+        return;
       default:
         return;
     }

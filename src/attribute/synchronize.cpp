@@ -47,7 +47,8 @@ void applyDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& de
   fitToDefinition(attribute, definition, reference, shown);
   auto lines = linesOf(attribute);
   if (!lines) {
-    return field.isEmpty() ? void() : setTextField(attribute, field);
+    if (!field.isEmpty()) setTextField(attribute, field);
+    return;
   }
   if (before) keepLook(*lines, *before);
   lines->setContents(value);

@@ -171,7 +171,12 @@ void CKvExplodeCmd::explodeObjectIds(const OdDbObjectIdArray& ids) {
       continue;
     }
     bool eraseSource = true;
-    if (explodeInto(*entity, eraseSource) == RTNORM) eraseSource ? exploded.append(id) : void(++kept);
+    if (explodeInto(*entity, eraseSource) == RTNORM) {
+      if (eraseSource)
+        exploded.append(id);
+      else
+        ++kept;
+    }
   }
   putPartsInPlace();
   for (OdDbObjectId id : exploded) open<OdDbEntity>(id, OdDb::kForWrite)->erase();

@@ -167,7 +167,12 @@ bool staysWhole(OdDbObjectId id) {
 bool CKvXplodeCmd::explodeAtOnce(const OdDbObjectIdArray& ids) {
   const int before = resultIds().length();
   OdDbObjectIdArray exploded;
-  for (OdDbObjectId id : ids) staysWhole(id) ? void(refuse(blockCannotExplode)) : void(exploded.append(id));
+  for (OdDbObjectId id : ids) {
+    if (staysWhole(id))
+      refuse(blockCannotExplode);
+    else
+      exploded.append(id);
+  }
   if (exploded.isEmpty()) return false;
   beginUndoGroup();
   {

@@ -334,7 +334,10 @@ void MeasuredPath::add(Segment segment, std::unique_ptr<OdDbCurve> shown) {
 }
 
 void MeasuredPath::undo() {
-  if (segments_.empty()) return isQuiet() ? void() : void(refuse(allUndone));
+  if (segments_.empty()) {
+    if (!isQuiet()) refuse(allUndone);
+    return;
+  }
   arcMode_ = segments_.back().isArc;
   eraseFrom(segments_.size() - 1);
   if (!segments_.empty()) direction_ = segments_.back().direction;

@@ -121,9 +121,11 @@ void PageList::OnKeyDown(int key) {
     case VK_UP:
       return select(anchor_ - columns());
     case VK_RIGHT:
-      return column + 1 < columns() ? select(anchor_ + 1) : void();
+      if (column + 1 < columns()) select(anchor_ + 1);
+      return;
     case VK_LEFT:
-      return column > 0 ? select(anchor_ - 1) : void();
+      if (column > 0) select(anchor_ - 1);
+      return;
     case VK_HOME:
       return select(0);
     case VK_END:

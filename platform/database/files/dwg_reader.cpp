@@ -67,7 +67,12 @@ void DwgReader::elevation(int group) {
   source.groups.point(group, axes, 3);
 }
 
-void DwgReader::color(int group, int) { since(OdDb::k2004) ? source.color(group, source.data) : void(int16(group)); }
+void DwgReader::color(int group, int) {
+  if (since(OdDb::k2004))
+    source.color(group, source.data);
+  else
+    int16(group);
+}
 
 void DwgReader::colorValue(int group, int) {
   const int index = source.data.shortInt16();
