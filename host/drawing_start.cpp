@@ -1,5 +1,4 @@
 #include "drawing_start.h"
-#include "core/find_files.h"
 
 #include "core/displayed_path.h"
 #include "core/find_files.h"

@@ -27,7 +27,6 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
-#include "core/write_file.h"
 #include "core/writing_failed.h"
 #include "database/external_references.h"
 #include "database/filer.h"

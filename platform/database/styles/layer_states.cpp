@@ -7,7 +7,6 @@
 #include "core/path.h"
 #include "core/short_list.h"
 #include "core/text_file.h"
-#include "core/write_file.h"
 #include "database/block_record.h"
 #include "database/cloner.h"
 #include "database/dictionary.h"
