@@ -1,5 +1,4 @@
 #include "drawings.h"
-#include "core/write_file.h"
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -27,6 +26,7 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "core/write_file.h"
 #include "core/writing_failed.h"
 #include "database/external_references.h"
 #include "database/filer.h"

@@ -1,5 +1,4 @@
 #include "database/styles/layer_states.h"
-#include "core/write_file.h"
 
 #include <algorithm>
 
@@ -7,6 +6,7 @@
 #include "core/path.h"
 #include "core/short_list.h"
 #include "core/text_file.h"
+#include "core/write_file.h"
 #include "database/block_record.h"
 #include "database/cloner.h"
 #include "database/dictionary.h"
