@@ -270,7 +270,10 @@ bool CXrefInfoPanelDlg::changePath(const OdString& path, bool isRelative) {
   OdString found;
   if (kvedFindFile(path, found) != RTNORM) return refuse(notFound);
   const OdString drawing = curDatabase()->getFilename();
-  if (!drawing.empty() && isSamePath(found, drawing)) return !refuse(isThisDrawing);
+  if (!drawing.empty() && isSamePath(found, drawing)) {
+    refuse(isThisDrawing);
+    return true;
+  }
 
   const ReferenceKind kind = node.kind;
   OdResult result = eOk;

@@ -8,6 +8,7 @@
 #include "database/files/dwg_definitions.h"
 #include "database/files/dwg_sections_2007.h"
 #include "database/files/dxf_classes.h"
+#include "database/files/sorted_handles.h"
 
 namespace {
 
@@ -274,15 +275,7 @@ void DwgFile::searchObjects() {
   sortPlaces();
 }
 
-uint32_t DwgFile::find(uint64_t handle) const {
-  if (objects_.empty() || handle < objects_.front().handle || handle > objects_.back().handle) return none;
-  // Binary search in a small range, since most handles are consecutive.
-  const size_t last = objects_.size() - 1, behind = objects_.back().handle - handle;
-  const auto from = objects_.begin() + ptrdiff_t(last - std::min(last, behind));
-  const auto to = objects_.begin() + ptrdiff_t(std::min(last, handle - objects_.front().handle));
-  const auto at = std::ranges::lower_bound(from, to, handle, {}, &Place::handle);
-  return at->handle == handle ? uint32_t(at - objects_.begin()) : none;
-}
+uint32_t DwgFile::find(uint64_t handle) const { return indexOfHandle(objects_, handle); }
 
 DwgFrame DwgFile::frameOf(uint32_t object) const {
   DwgFrame frame = frameAt(objects_[object].at);

@@ -9,6 +9,7 @@
 #include "database/files/dxf_header.h"
 #include "database/files/original_file.h"
 #include "database/files/original_values.h"
+#include "database/files/sorted_handles.h"
 #include "database/named_tables.h"
 #include "database/summary_info.h"
 
@@ -176,15 +177,7 @@ void UnchangedDxf::addRecord(std::string_view section, std::string_view type, st
 
 // ---- Which records can be copied ----
 
-// Binary search in a small range: handles increase from record to record, mostly by 1.
-uint32_t UnchangedDxf::find(uint64_t handle) const {
-  if (records_.empty() || handle < records_.front().handle || handle > records_.back().handle) return none;
-  const size_t after = std::min<size_t>(handle - records_.front().handle, records_.size() - 1),
-               before = std::min<size_t>(records_.back().handle - handle, records_.size() - 1);
-  const auto begin = records_.end() - 1 - ptrdiff_t(before), end = records_.begin() + ptrdiff_t(after) + 1;
-  const auto at = std::ranges::lower_bound(begin, end, handle, {}, &Record::handle);
-  return at != end && at->handle == handle ? uint32_t(at - records_.begin()) : none;
-}
+uint32_t UnchangedDxf::find(uint64_t handle) const { return indexOfHandle(records_, handle); }
 
 std::string_view UnchangedDxf::recordOf(uint32_t object) const {
   const Record& record = records_[object];
